@@ -1,0 +1,142 @@
+import {
+  ENGINE_PROTOCOL_VERSION,
+  type EngineAction,
+  type EnginePayload,
+  type EngineReply,
+  type EngineRequest,
+  isRecord,
+  MAX_ENGINE_MESSAGE_CHARS,
+  parseJson,
+  readReply,
+} from "@velmora/format";
+import type { EngineWebViewHandle } from "@velmora/platform/EngineWebView";
+
+const REQUEST_TIMEOUT_MS = 15_000;
+const READINESS_TIMEOUT_MS = 20_000;
+
+export interface EngineBridgeListener {
+  /** The page can take requests. A page may announce itself more than once. */
+  onReady(): void;
+  /** The page is gone, and every waiting request has been rejected. */
+  onFailure(message: string): void;
+}
+
+interface PendingRequest {
+  resolve(reply: EngineReply): void;
+  reject(error: Error): void;
+  timer: ReturnType<typeof setTimeout>;
+}
+
+/**
+ * The only road to the engine page. It matches replies to requests and queues nothing: requests are
+ * sent at once and may overlap. Events name their generation, so a replaced page is not heard.
+ */
+export class EngineBridge {
+  /** The number of the current page instance, and the key of its web view. */
+  engineGeneration = 0;
+  engineReady = false;
+  engineWebView: EngineWebViewHandle | null = null;
+
+  private requestSequence = 0;
+  private readonly pendingRequests = new Map<string, PendingRequest>();
+  private watchdog: ReturnType<typeof setTimeout> | undefined;
+  private readonly listener: EngineBridgeListener;
+
+  constructor(listener: EngineBridgeListener) {
+    this.listener = listener;
+  }
+
+  /** Arms the readiness watchdog of the current generation. */
+  start(): void {
+    clearTimeout(this.watchdog);
+    this.watchdog = setTimeout(() => {
+      if (!this.engineReady) this.failEngine("文档准备超时，请重试。本机原数据已保留。");
+    }, READINESS_TIMEOUT_MS);
+  }
+
+  /** Begins the next generation. Requests that still wait end by their own time-outs. */
+  restart(): void {
+    this.engineReady = false;
+    this.engineGeneration += 1;
+    this.start();
+  }
+
+  stop(): void {
+    clearTimeout(this.watchdog);
+    this.rejectPending("文档已关闭。");
+  }
+
+  /** Resolves with the reply, also when that is a refusal. */
+  requestEngine<Action extends EngineAction>(
+    action: Action,
+    payload: EnginePayload<Action>,
+    timeoutMs = REQUEST_TIMEOUT_MS,
+  ): Promise<EngineReply<Action>> {
+    const webView = this.engineWebView;
+    if (!this.engineReady || !webView)
+      return Promise.reject(new Error("文档尚未就绪，请稍后重试。"));
+
+    this.requestSequence += 1;
+    const id = `${this.engineGeneration}:${this.requestSequence}`;
+    const request: EngineRequest<Action> = {
+      version: ENGINE_PROTOCOL_VERSION,
+      id,
+      action,
+      payload,
+    };
+
+    const reply = new Promise<EngineReply>((resolve, reject) => {
+      const timer = setTimeout(() => {
+        this.take(id)?.reject(new Error("文档响应超时，当前输入已保留。请重试。"));
+      }, timeoutMs);
+      this.pendingRequests.set(id, { resolve, reject, timer });
+      webView.injectJavaScript(`window.nativeEngineRequest(${JSON.stringify(request)}); true;`);
+    });
+    // The id ties the reply to this request, and so to its action.
+    return reply as Promise<EngineReply<Action>>;
+  }
+
+  handleLoadEnd(generation: number): void {
+    if (generation !== this.engineGeneration) return;
+    this.engineWebView?.injectJavaScript("window.nativeEngineAnnounceReady?.(); true;");
+  }
+
+  handlePageFailure(generation: number, description?: string): void {
+    if (generation === this.engineGeneration) this.failEngine(description);
+  }
+
+  handleEngineMessage(generation: number, text: string): void {
+    if (generation !== this.engineGeneration || text.length > MAX_ENGINE_MESSAGE_CHARS) return;
+    const message = parseJson(text);
+    if (!isRecord(message)) return;
+
+    if (message.event === "error") {
+      this.failEngine(
+        typeof message.message === "string" ? message.message : "文档暂时无法读取，请重试。",
+      );
+    } else if (message.event === "ready" && message.version === ENGINE_PROTOCOL_VERSION) {
+      this.engineReady = true;
+      this.listener.onReady();
+    } else {
+      const reply = readReply(message);
+      if (reply) this.take(reply.id)?.resolve(reply);
+    }
+  }
+
+  failEngine(message = "文档暂时不可用，当前输入已保留。请重试。"): void {
+    this.engineReady = false;
+    this.rejectPending(message);
+    this.listener.onFailure(message);
+  }
+
+  private take(id: string): PendingRequest | undefined {
+    const pending = this.pendingRequests.get(id);
+    this.pendingRequests.delete(id);
+    clearTimeout(pending?.timer);
+    return pending;
+  }
+
+  private rejectPending(message: string): void {
+    for (const id of [...this.pendingRequests.keys()]) this.take(id)?.reject(new Error(message));
+  }
+}

@@ -1,0 +1,36 @@
+import loroWasm from "packed:loro-crdt/web/loro_wasm_bg.wasm";
+import { base64ToBytes, ENGINE_PROTOCOL_VERSION, type EngineEvent } from "@velmora/format";
+import { gunzipSync } from "fflate";
+import initLoro from "loro-crdt/web/loro_wasm.js";
+import { createEngine } from "./engine";
+
+declare global {
+  interface Window {
+    ReactNativeWebView: { postMessage(text: string): void };
+    nativeEngineRequest(request: unknown): void;
+    nativeEngineAnnounceReady(): void;
+  }
+}
+
+const post = (text: string) => window.ReactNativeWebView.postMessage(text);
+const postEvent = (event: EngineEvent) => post(JSON.stringify(event));
+const reportFailure = () =>
+  postEvent({ event: "error", message: "文档引擎无法启动，请重试。本机原数据已保留。" });
+
+async function startEngine() {
+  await initLoro({ module_or_path: gunzipSync(base64ToBytes(loroWasm)) });
+  return createEngine();
+}
+
+const started = startEngine();
+
+window.nativeEngineAnnounceReady = () => {
+  started.then(
+    () => postEvent({ event: "ready", version: ENGINE_PROTOCOL_VERSION }),
+    reportFailure,
+  );
+};
+
+window.nativeEngineRequest = (request) => {
+  started.then((engine) => engine.handle(request)).then(post, reportFailure);
+};

@@ -1,0 +1,96 @@
+import { sha256 } from "@noble/hashes/sha2.js";
+import { bytesToHex } from "@noble/hashes/utils.js";
+import { strFromU8, strToU8 } from "fflate";
+
+const ALPHABET = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+const PADDING = "=".charCodeAt(0);
+const SEXTET_TO_CODE = Uint8Array.from(ALPHABET, (character) => character.charCodeAt(0));
+const CODE_TO_SEXTET = Int8Array.from({ length: 128 }, (_, code) =>
+  ALPHABET.indexOf(String.fromCharCode(code)),
+);
+
+/** Copies the text only when it holds whitespace: images run to many megabytes. */
+export function stripWhitespace(text: string): string {
+  return /\s/.test(text) ? text.replace(/\s+/g, "") : text;
+}
+
+function paddingOf(base64: string): number {
+  if (base64.endsWith("==")) return 2;
+  return base64.endsWith("=") ? 1 : 0;
+}
+
+export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
+  const base64 = stripWhitespace(text);
+  if (base64.length === 0 || base64.length % 4 !== 0) throw new Error("无效的 Base64 字节序列。");
+
+  const sextetAt = (index: number): number => {
+    const code = base64.charCodeAt(index);
+    const sextet = code === PADDING && index % 4 >= 2 ? 0 : (CODE_TO_SEXTET[code] ?? -1);
+    if (sextet < 0) throw new Error("无效的 Base64 字符。");
+    return sextet;
+  };
+
+  // A typed array ignores the writes that padding pushes past its end.
+  const bytes = new Uint8Array((base64.length / 4) * 3 - paddingOf(base64));
+  for (let from = 0, to = 0; from < base64.length; from += 4, to += 3) {
+    const group =
+      (sextetAt(from) << 18) |
+      (sextetAt(from + 1) << 12) |
+      (sextetAt(from + 2) << 6) |
+      sextetAt(from + 3);
+    bytes[to] = group >> 16;
+    bytes[to + 1] = group >> 8;
+    bytes[to + 2] = group;
+  }
+  return bytes;
+}
+
+export function bytesToBase64(bytes: Uint8Array): string {
+  const codes = new Uint8Array(Math.ceil(bytes.length / 3) * 4);
+  const codeOf = (sextet: number) => SEXTET_TO_CODE[sextet & 63] ?? PADDING;
+  for (let from = 0, to = 0; from < bytes.length; from += 3, to += 4) {
+    const group =
+      ((bytes[from] ?? 0) << 16) | ((bytes[from + 1] ?? 0) << 8) | (bytes[from + 2] ?? 0);
+    codes[to] = codeOf(group >> 18);
+    codes[to + 1] = codeOf(group >> 12);
+    codes[to + 2] = from + 1 < bytes.length ? codeOf(group >> 6) : PADDING;
+    codes[to + 3] = from + 2 < bytes.length ? codeOf(group) : PADDING;
+  }
+  return decodeUtf8(codes);
+}
+
+/** The number of bytes that the text decodes to, without checking it. */
+export function estimateBase64ByteLength(text: string): number {
+  const base64 = stripWhitespace(text);
+  return Math.max(0, Math.floor((base64.length * 3) / 4) - paddingOf(base64));
+}
+
+export function sha256Hex(bytes: Uint8Array): string {
+  return bytesToHex(sha256(bytes));
+}
+
+export function encodeUtf8(text: string): Uint8Array {
+  return strToU8(text);
+}
+
+export function decodeUtf8(bytes: Uint8Array): string {
+  return strFromU8(bytes);
+}
+
+export function buildAssetDataUri(mimeType: string, bytesBase64: string): string {
+  return `data:${mimeType};base64,${bytesBase64}`;
+}
+
+const IMAGE_MIME_TYPES = [
+  [".jpg", "image/jpeg"],
+  [".jpeg", "image/jpeg"],
+  [".webp", "image/webp"],
+  [".gif", "image/gif"],
+  [".svg", "image/svg+xml"],
+  [".avif", "image/avif"],
+] as const;
+
+export function inferAssetMimeType(fileName: string): string {
+  const name = fileName.trim().toLowerCase();
+  return IMAGE_MIME_TYPES.find(([ending]) => name.endsWith(ending))?.[1] ?? "image/png";
+}

@@ -1,0 +1,51 @@
+const STORE = "entries";
+
+/** A database with one object store. Each call of the result is one transaction on it. */
+export function openObjectStore(databaseName: string) {
+  let connection: Promise<IDBDatabase> | undefined;
+
+  const connect = () =>
+    new Promise<IDBDatabase>((resolve, reject) => {
+      const request = indexedDB.open(databaseName);
+      request.onupgradeneeded = () => request.result.createObjectStore(STORE);
+      request.onerror = () => reject(request.error);
+      request.onsuccess = () => {
+        request.result.onclose = () => {
+          connection = undefined;
+        };
+        resolve(request.result);
+      };
+    });
+
+  async function run<T>(
+    mode: IDBTransactionMode,
+    work: (store: IDBObjectStore) => IDBRequest<T> | undefined,
+  ) {
+    connection ??= connect();
+    // Strict durability: an edit is acknowledged only once it has reached the disk.
+    const transaction = (await connection).transaction(STORE, mode, { durability: "strict" });
+    return new Promise<T | undefined>((resolve, reject) => {
+      transaction.onabort = () => reject(transaction.error);
+      try {
+        const request = work(transaction.objectStore(STORE));
+        transaction.oncomplete = () => resolve(request?.result);
+      } catch (error) {
+        reject(error);
+        transaction.abort();
+      }
+    });
+  }
+
+  return async <T>(
+    mode: IDBTransactionMode,
+    work: (store: IDBObjectStore) => IDBRequest<T> | undefined,
+  ) => {
+    try {
+      return await run(mode, work);
+    } catch (cause) {
+      connection = undefined;
+      const full = cause instanceof DOMException && cause.name === "QuotaExceededError";
+      throw new Error(full ? "本机存储空间不足。" : "本机存储暂时不可用。", { cause });
+    }
+  };
+}

@@ -1,0 +1,7 @@
+export function randomUUID(): string {
+  return crypto.randomUUID();
+}
+
+export function randomBytes(count: number): Uint8Array {
+  return crypto.getRandomValues(new Uint8Array(count));
+}

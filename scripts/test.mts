@@ -1,0 +1,15 @@
+import { ensureChromium } from "./chromium.mts";
+import { run } from "./run.mts";
+
+ensureChromium();
+for (const script of [
+  "check",
+  "check:unused",
+  "test:unit",
+  "build",
+  "test:e2e",
+  "test:android",
+  "build:android",
+]) {
+  run(`npm run ${script}`);
+}
