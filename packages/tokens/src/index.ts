@@ -1,1 +1,4 @@
-export {};
+export * from "./layoutMetrics";
+export * from "./mapLayout";
+export * from "./palette";
+export * from "./tokens";
