@@ -1,1 +1,3 @@
-export {};
+export type * from "./layout/types";
+export type * from "./projection/types";
+export * from "./shapes";
