@@ -1,9 +1,11 @@
 import type { CatalogMeta, MethodSkeleton } from "./catalog";
+import type { CloudBundle, DocumentLineage } from "./cloudBundle";
 import type { RelationCurve } from "./curve";
-import type { DocumentAsset, NodeImageLayout, Point, StageVisibility } from "./document";
+import type { NodeImageLayout, Point, StageVisibility } from "./document";
 import type { FormatNode, NodeLink, NodeStyle, NoteFormat } from "./formatNode";
-import type { BoundaryShape } from "./groups";
+import type { BoundaryShape, DocumentGroups } from "./groups";
 import type { BaseDirection, LayoutSpec } from "./layoutSpec";
+import type { PortableAsset, PortableRelation } from "./portable";
 import type { DocumentRecord } from "./records";
 import type { LineShape } from "./themeTokens";
 
@@ -13,7 +15,10 @@ export type EmptyPayload = Record<string, never>;
 export interface Subtree {
   rootId: string;
   nodes: FormatNode[];
-  assets: DocumentAsset[];
+  /** The relations and groups that lie wholly inside the branch. */
+  relations?: PortableRelation[];
+  groups?: DocumentGroups;
+  assets: PortableAsset[];
 }
 
 export interface BoundaryInput {
@@ -177,5 +182,42 @@ interface SheetActions {
   deleteSummary: { payload: { summaryId: string } };
 }
 
+interface CloudActions {
+  exportCloudBundle: {
+    payload: {
+      id: string;
+      remoteVersionVectorBase64?: string;
+      /** With a remote version: leave the snapshot out. */
+      deltaOnly?: boolean;
+      /** Leave out the records, the summaries, the shown document and the portable form. */
+      lightweightReply?: boolean;
+    };
+    extras: { cloudBundle: CloudBundle };
+  };
+  importCloudDocument: {
+    payload: {
+      id: string;
+      snapshotBase64?: string;
+      /** Applied in order, after the snapshot. */
+      updatesBase64?: string[];
+      pendingUpdatesBase64?: string[];
+      /** An unchecked portable document, used when there is no snapshot. */
+      portable?: unknown;
+      lineage?: DocumentLineage;
+      merge?: boolean;
+      openAfter?: boolean;
+      /** Answer with `recordsDelta` and `summariesDelta` in place of the complete lists. */
+      deltaRecords?: boolean;
+      preserveNewerLocal?: boolean;
+    };
+    extras: {
+      cloudDeltaSync?: { versionVectorBase64: string };
+      importSkippedReason?: "newer-local";
+      /** The new document that keeps local content which another history replaced. */
+      keptLocalDocumentId?: string;
+    };
+  };
+}
+
 /** The contract of both ends of the bridge: each action's payload and the `extras` of its reply. */
-export interface EngineActions extends LibraryActions, TopicActions, SheetActions {}
+export interface EngineActions extends LibraryActions, TopicActions, SheetActions, CloudActions {}

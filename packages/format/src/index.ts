@@ -1,4 +1,5 @@
 export * from "./catalog";
+export * from "./cloudBundle";
 export * from "./codecs";
 export * from "./constants";
 export * from "./curve";
@@ -9,6 +10,7 @@ export * from "./formatNode";
 export * from "./groups";
 export * from "./guards";
 export * from "./layoutSpec";
+export * from "./portable";
 export * from "./protocol";
 export * from "./records";
 export * from "./serialQueue";
