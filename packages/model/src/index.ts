@@ -1,1 +1,2 @@
-export {};
+export * from "./libraryShelf";
+export * from "./personalMethod";
