@@ -11,6 +11,7 @@ export * from "./groups";
 export * from "./guards";
 export * from "./layoutSpec";
 export * from "./observable";
+export * from "./lineage";
 export * from "./portable";
 export * from "./protocol";
 export * from "./records";

@@ -1,2 +1,7 @@
 export * from "./libraryShelf";
 export * from "./personalMethod";
+export * from "./cloudAccount";
+export * from "./cloudDocuments";
+export * from "./cloudPresence";
+export * from "./cloudSync";
+export * from "./libraryEntry";

@@ -1,0 +1,72 @@
+import type { DocumentLineage } from "@velmora/format";
+import type { CloudRole } from "./cloudDocuments";
+
+/** The seed map, which belongs to no account unless that account's cloud already has it. */
+export const BUILTIN_SEED_DOCUMENT_ID = "jor-doc-seed";
+export const MAX_LOCAL_DOCUMENTS = 120;
+
+export type CloudSyncState = "idle" | "syncing" | "synced" | "error";
+
+/** The sync badge of a library row. */
+export type DocumentSyncStatus =
+  "local-only" | "pending" | "syncing" | "error" | "synced" | "cloud-only";
+
+/** Ties something to an account. Marks from before accounts were recorded have neither field. */
+export interface AccountBinding {
+  accountId?: string;
+  apiBase?: string;
+}
+
+/** The last durable state that a local document shares with the cloud. */
+export interface SyncMark extends AccountBinding {
+  /** A record whose `updatedAt` is not after this is clean. */
+  syncedUpdatedAt: number;
+  /** Decimal text, "0" for a document that has no durable version yet. */
+  durableVersion: string;
+  role?: CloudRole;
+  versionVectorBase64?: string;
+  lineage?: DocumentLineage;
+  /** The time of the directory row that was last seen or pulled. */
+  remoteUpdatedAt?: string;
+}
+
+export type SyncMarks = Readonly<Record<string, SyncMark>>;
+
+export interface LocalTrashEntry {
+  deletedAt: string;
+  title?: string;
+}
+
+export type LocalTrash = Readonly<Record<string, LocalTrashEntry>>;
+
+/** Document ids by account scope key. A list is never empty and holds no id twice. */
+export type IdsByAccount = Readonly<Record<string, readonly string[]>>;
+
+/** The device's bookkeeping of automatic sync. It outlives every sign-in. */
+export interface AutoSyncMetadata {
+  /** The account under which a document was created, or to which it was bound. */
+  creators: Readonly<Record<string, Required<AccountBinding>>>;
+  /** Not uploaded automatically. */
+  pausedByAccount: IdsByAccount;
+  /** Removed from the device by the user, so not pulled back. */
+  removedLocalByAccount: IdsByAccount;
+  localTrash: LocalTrash;
+  /** Still to be moved to the cloud trash. */
+  pendingCloudTrashByAccount: IdsByAccount;
+  /** Kept off the cloud whoever is signed in. */
+  localOnlyDocumentIds: readonly string[];
+}
+
+export interface SyncRequest {
+  immediate?: boolean;
+  forceCatalogRefresh?: boolean;
+  reason?: SyncReason;
+}
+
+export type SyncReason =
+  "edit" | "startup" | "login" | "manual" | "foreground" | "online" | "poll" | "retry";
+
+export interface SyncPassResult {
+  status: "synced" | "idle" | "offline" | "transient-error" | "auth-error";
+  message?: string;
+}
