@@ -1,3 +1,3 @@
-export * from "./preferences";
 export * from "./apiBase";
+export * from "./preferences";
 export * from "./recordStore";
