@@ -3,6 +3,7 @@ export * from "./cloudBundle";
 export * from "./codecs";
 export * from "./constants";
 export * from "./curve";
+export * from "./displayTitle";
 export * from "./document";
 export * from "./engineActions";
 export * from "./errors";
