@@ -1,16 +1,54 @@
-const { version } = require("./package.json");
+const { version, versionCode } = require("./package.json");
+
+// Mind-map files have no registered types, so senders label them as one of the general ones.
+const HANDED_FILE_TYPES = [
+  "application/octet-stream",
+  "application/zip",
+  "application/json",
+  "application/xml",
+  "application/vnd.xmind.workbook",
+  "application/x-xmind",
+  "application/x-freemind",
+  "text/xml",
+  "text/x-opml",
+  "text/markdown",
+  "text/x-markdown",
+];
+const HANDED_FILE_ENDINGS = ["tessun", "velmora-backup", "xmind", "mm", "opml", "md"];
+
+/** "Open with" for the files that match. */
+const opens = (matches) => ({
+  action: "VIEW",
+  category: ["DEFAULT"],
+  data: [{ scheme: "content" }, { scheme: "file" }, ...matches],
+});
 
 /** @type {import("expo/config").ExpoConfig} */
 module.exports = {
   name: "澜栖脑图",
   slug: "velmora",
   version,
+  scheme: "tessun",
   platforms: ["android", "web"],
   userInterfaceStyle: "automatic",
   android: {
     package: process.env.EXPO_PUBLIC_APPLICATION_ID || "example.velmora.app",
-    versionCode: 1,
+    versionCode,
+    intentFilters: [
+      opens(HANDED_FILE_TYPES.map((mimeType) => ({ mimeType }))),
+      opens([
+        { host: "*", mimeType: "*/*" },
+        ...HANDED_FILE_ENDINGS.map((ending) => ({ pathPattern: `.*\\\\.${ending}` })),
+      ]),
+    ],
   },
   web: { output: "single" },
-  plugins: ["./scripts/withRootName.js"],
+  plugins: [
+    ["expo-image-picker", { microphonePermission: false }],
+    [
+      "expo-sharing",
+      { android: { enabled: true, singleShareMimeTypes: [...HANDED_FILE_TYPES, "text/plain"] } },
+    ],
+    "./scripts/withRootName.js",
+  ],
 };

@@ -1,0 +1,4 @@
+export * from "./decodeText";
+export * from "./pickFile";
+export * from "./pickPhotos";
+export * from "./shareFile";

@@ -1,0 +1,172 @@
+import { applicationId, nativeApplicationVersion, nativeBuildVersion } from "expo-application";
+import { getDocumentAsync } from "expo-document-picker";
+import { Directory, File, Paths } from "expo-file-system";
+import { selectionAsync } from "expo-haptics";
+import { ImageManipulator, SaveFormat } from "expo-image-manipulator";
+import {
+  type ImagePickerAsset,
+  launchCameraAsync,
+  launchImageLibraryAsync,
+  requestCameraPermissionsAsync,
+} from "expo-image-picker";
+import { clearSharedPayloads, getSharedPayloads, shareAsync } from "expo-sharing";
+import { BUILD_SETTINGS } from "./buildSettings";
+import {
+  type Answer,
+  CANCELED,
+  FILE_TOO_LARGE,
+  type FileBridge,
+  type FileRecord,
+  fitWithin,
+  MAX_FILE_BYTES,
+  type OutgoingFile,
+  PHOTO_QUALITY,
+  type PhotoRecord,
+  withoutSystemErrors,
+} from "./fileBridgeContract";
+import { fileNameOfAddress, isForeignFileAddress, safeFileName, withEnding } from "./fileNames";
+
+const packageName = applicationId ?? BUILD_SETTINGS.applicationId;
+
+/** Pickers leave a copy in the cache, which is of no use once it has been read. */
+function discard(uri: string): void {
+  try {
+    new File(uri).delete();
+  } catch {
+    // The system empties the cache when it needs the room.
+  }
+}
+
+async function readFile(uri: string, fileName?: string): Promise<Answer<FileRecord>> {
+  const file = new File(uri);
+  if (file.size > MAX_FILE_BYTES) return FILE_TOO_LARGE;
+  return { status: "picked", fileName, bytesBase64: await file.base64() };
+}
+
+async function toJpeg(asset: ImagePickerAsset, maxEdge: number): Promise<PhotoRecord> {
+  const context = ImageManipulator.manipulate(asset.uri);
+  try {
+    // Only the decoded image knows its size once it has been turned upright.
+    const upright = await context.renderAsync();
+    const image = await context.resize(fitWithin(upright, maxEdge)).renderAsync();
+    const saved = await image.saveAsync({
+      format: SaveFormat.JPEG,
+      compress: PHOTO_QUALITY,
+      base64: true,
+    });
+    upright.release();
+    image.release();
+    discard(saved.uri);
+    return {
+      name: asset.fileName ? withEnding(asset.fileName, ".jpg") : undefined,
+      mimeType: "image/jpeg",
+      bytesBase64: saved.base64 ?? "",
+      width: saved.width,
+      height: saved.height,
+    };
+  } finally {
+    context.release();
+    discard(asset.uri);
+  }
+}
+
+async function pickDocument(): Promise<Answer<FileRecord>> {
+  // Mind-map files have no registered types, so any filter would grey them out.
+  const asset = (await getDocumentAsync({ type: "*/*", copyToCacheDirectory: false })).assets?.[0];
+  return asset ? readFile(asset.uri, asset.name) : CANCELED;
+}
+
+/** What every device of a shared map can show. A camera's HEIC, for one, is converted. */
+const PORTABLE_IMAGE_TYPE = /^image\/(jpeg|png|webp|gif)$/;
+const CONVERTED_IMAGE_EDGE = 4096;
+
+async function pickImage(): Promise<Answer<FileRecord>> {
+  const asset = (await launchImageLibraryAsync({ mediaTypes: "images", quality: 1 })).assets?.[0];
+  if (!asset) return CANCELED;
+  const subtype = PORTABLE_IMAGE_TYPE.exec(asset.mimeType ?? "")?.[1];
+  if (!subtype) {
+    const { name, bytesBase64 } = await toJpeg(asset, CONVERTED_IMAGE_EDGE);
+    return { status: "picked", fileName: name, bytesBase64 };
+  }
+  // Callers tell the type from the name's ending.
+  const fileName = withEnding(asset.fileName ?? "image", `.${subtype}`);
+  return readFile(asset.uri, fileName).finally(() => discard(asset.uri));
+}
+
+async function pickImages(
+  maxCount: number,
+  maxEdge: number,
+): Promise<Answer<{ items: PhotoRecord[] }>> {
+  const { assets } = await launchImageLibraryAsync({
+    mediaTypes: "images",
+    quality: 1,
+    allowsMultipleSelection: maxCount > 1,
+    selectionLimit: maxCount,
+  });
+  if (!assets) return CANCELED;
+  // One at a time: a decoded photo takes some fifty megabytes.
+  const items: PhotoRecord[] = [];
+  for (const asset of assets.slice(0, maxCount)) items.push(await toJpeg(asset, maxEdge));
+  return { status: "picked", items };
+}
+
+async function capturePhoto(maxEdge: number): Promise<Answer<PhotoRecord>> {
+  if (!(await requestCameraPermissionsAsync()).granted) {
+    return { status: "error", message: "未获得相机权限，请在系统设置中开启，或改用相册选图。" };
+  }
+  const asset = (await launchCameraAsync({ mediaTypes: "images", quality: 1 })).assets?.[0];
+  // The camera's file has a random name that would tell the user nothing.
+  return asset
+    ? { status: "picked", ...(await toJpeg({ ...asset, fileName: null }, maxEdge)) }
+    : CANCELED;
+}
+
+async function readInboundFile(address: string): Promise<Answer<FileRecord>> {
+  if (!isForeignFileAddress(address, packageName)) {
+    return { status: "error", message: "无法读取该位置的文件，请改用应用内「导入文件」。" };
+  }
+  return readFile(address, fileNameOfAddress(address));
+}
+
+const OUTGOING_LIFETIME_MS = 24 * 60 * 60 * 1000;
+
+/** The receiver may read a file long after the share panel has closed, so it stays for a day. */
+function newOutgoingFolder(): Directory {
+  const outgoing = new Directory(Paths.cache, "outgoing");
+  outgoing.create({ idempotent: true });
+  for (const earlier of outgoing.list()) {
+    if (Date.now() - Number(earlier.name) > OUTGOING_LIFETIME_MS) earlier.delete();
+  }
+  const folder = new Directory(outgoing, String(Date.now()));
+  folder.create({ idempotent: true });
+  return folder;
+}
+
+async function shareFile({ fileName, mimeType, text = "", bytesBase64 }: OutgoingFile) {
+  const name = safeFileName(fileName);
+  const file = new File(newOutgoingFolder(), name);
+  await (bytesBase64 ? file.write(bytesBase64, { encoding: "base64" }) : file.write(text));
+  await shareAsync(file.uri, { mimeType, dialogTitle: name });
+  // Android does not tell whether a receiver was chosen.
+  return { status: "launched" } as const;
+}
+
+export const VelmoraFileBridge: FileBridge = {
+  pickDocument: withoutSystemErrors(pickDocument),
+  pickImage: withoutSystemErrors(pickImage),
+  pickImages: withoutSystemErrors(pickImages),
+  capturePhoto: withoutSystemErrors(capturePhoto),
+  readInboundFile: withoutSystemErrors(readInboundFile),
+  shareFile: withoutSystemErrors(shareFile),
+  async consumePendingInboundUrl() {
+    const [payload] = getSharedPayloads();
+    clearSharedPayloads();
+    return payload?.value ?? null;
+  },
+  getAppVersionInfo: async () => ({
+    versionName: nativeApplicationVersion ?? "",
+    versionCode: Number(nativeBuildVersion),
+    packageName,
+  }),
+  triggerSelectionHaptic: selectionAsync,
+};
