@@ -1,3 +1,4 @@
+export * from "./aiPreview";
 export * from "./catalog";
 export * from "./cloudBundle";
 export * from "./codecs";
@@ -20,3 +21,4 @@ export * from "./serialQueue";
 export * from "./stage";
 export * from "./stageCommands";
 export * from "./themeTokens";
+export * from "./transfer";

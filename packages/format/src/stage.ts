@@ -163,3 +163,6 @@ export interface StagePayload {
   /** The draft that is stored and handed back to the engine. */
   serialized: string;
 }
+
+/** A presentation as its audience receives it. It travels unread; viewers check each member. */
+export type PublishedStage = Record<string, unknown>;

@@ -1,0 +1,81 @@
+import type {
+  ExportPayload,
+  PublishedStage,
+  StageCommand,
+  StagePayload,
+  StageThemeId,
+} from "@velmora/format";
+import type { ActionResult, Outcome } from "../actionResult";
+
+export type StageStrategy = "structured";
+/** An import becomes a new route, or takes the place of the whole presentation. */
+export type StageImportMode = "route" | "replace";
+
+export type StageExportFormat =
+  | "pptx-editable"
+  | "pptx-appearance"
+  | "pdf-final"
+  | "pdf-steps"
+  | "html"
+  | "offline-zip"
+  | "stage-json";
+
+export interface OpenStageOptions {
+  sheetId?: string;
+  themeId?: StageThemeId;
+  strategy?: StageStrategy;
+  /** Builds the presentation from the map again, in place of the saved draft. */
+  forceRecreate?: boolean;
+}
+
+export interface StageImage {
+  assetId: string;
+  name: string;
+  mimeType: string;
+  dataUri: string;
+}
+
+type WithStage = { stage: StagePayload };
+
+export interface StageActions {
+  buildStagePresentation(themeId?: StageThemeId, strategy?: StageStrategy): Outcome<WithStage>;
+  openOrCreateStage(options?: OpenStageOptions): Outcome<WithStage>;
+  applyStageCommand(command: StageCommand): Outcome<WithStage>;
+  stageUndo(): Outcome<WithStage>;
+  stageRedo(): Outcome<WithStage>;
+  importStageOutline(outline: string, mode?: StageImportMode, title?: string): Outcome<WithStage>;
+  /** A cancelled pick has no stage. */
+  importStagePptx(mode?: StageImportMode): Outcome<Partial<WithStage>>;
+  exportStageFile(
+    format: StageExportFormat,
+    audienceBuild?: boolean,
+  ): Outcome<{ payload: ExportPayload }>;
+  pickAndRegisterStageImage(): Outcome<(StageImage & { canceled?: never }) | { canceled: true }>;
+}
+
+export interface StagePublication extends Partial<WithStage> {
+  publication: PublishedStage;
+  presenterNotes: unknown;
+  requiredAssetIds: string[];
+}
+
+/** What the presenter needs to control a cast that has started. */
+export interface LiveCasting extends Partial<WithStage> {
+  publicationId: string;
+  authorToken: string;
+  accountToken: string;
+  apiBase: string;
+  audienceUrl: string;
+}
+
+export interface CastingActions {
+  projectStagePublication(publicationId?: string): Outcome<StagePublication>;
+  uploadStagePublicationAssets(
+    publicationId: string,
+    assetIds: string[],
+    authorToken: string,
+  ): Promise<ActionResult & { uploadedCount: number }>;
+  /** With an id, publishes over that earlier publication. */
+  startStageLiveCasting(publicationId?: string): Outcome<LiveCasting>;
+  stopStageLiveCasting(publicationId: string, authorToken: string): Outcome;
+}

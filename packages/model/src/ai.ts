@@ -1,0 +1,116 @@
+import type { AiPreview, AiTaskType } from "@velmora/format";
+
+export type AiPurpose = "understand" | "plan" | "explain";
+export type AiDetail = "concise" | "standard" | "detailed";
+export type AiBranchAction = "expand" | "compress" | "split" | "reorganize" | "custom";
+
+/** A reference file: `text` for plain text and Markdown, `bytesBase64` for Word and PDF. */
+export interface AiSourceFile {
+  name: string;
+  mimeType: string;
+  text?: string;
+  bytesBase64?: string;
+}
+
+export interface AiJobSummary {
+  id: string;
+  taskType: AiTaskType;
+  /** "DELIVERED", "FAILED" and "CANCELED" are final; under any other status the task still runs. */
+  status: string;
+  title: string;
+  /** The service's words for the current step. */
+  stage: string;
+  pricePoints: number;
+  draftId: string | null;
+  errorMessage: string | null;
+  updatedAt: string;
+}
+
+/** A previewed draft that waits to be applied. */
+export interface ActiveAiDraft extends AiPreview {
+  draftId: string;
+  jobId: string;
+  pricePoints: number;
+}
+
+export type PhotoMindmapTarget =
+  | { mode: "new" }
+  | {
+      mode: "append";
+      documentId: string;
+      sheetId: string;
+      parentNodeId: string;
+      parentTitle: string;
+    };
+
+interface Photo {
+  name: string;
+  mimeType: string;
+  base64: string;
+  width?: number;
+  height?: number;
+  byteLength: number;
+}
+
+export interface StagedPhoto extends Photo {
+  localId: string;
+}
+
+export interface PhotoReview {
+  draft: ActiveAiDraft;
+  target: PhotoMindmapTarget;
+  photos: (Photo & { blockId: string })[];
+}
+
+export interface PhotoQuote {
+  quoteId: string;
+  pricePoints: number;
+  warnings: string[];
+  expiresAt: string;
+  /** Names the photos and options that the price was given for. */
+  fingerprint: string;
+}
+
+export interface PhotoMindmapSession {
+  active: boolean;
+  stage: "staging" | "generating" | "review";
+  target: PhotoMindmapTarget;
+  stagedPhotos: StagedPhoto[];
+  detail: AiDetail;
+  instruction: string;
+  pendingQuote: PhotoQuote | null;
+  busyMessage?: string;
+  errorMessage?: string;
+  review: PhotoReview | null;
+}
+
+export interface AiState {
+  enabled: boolean;
+  visionEnabled?: boolean;
+  availableCredits: number | null;
+  heldCredits: number | null;
+  busy: boolean;
+  /** Newest first. */
+  recentJobs: AiJobSummary[];
+  activeDraft: ActiveAiDraft | null;
+  statusMessage?: string;
+  errorMessage?: string;
+  photoSession?: PhotoMindmapSession | null;
+}
+
+export const DEFAULT_AI_STATE: AiState = {
+  enabled: false,
+  availableCredits: null,
+  heldCredits: null,
+  busy: false,
+  recentJobs: [],
+  activeDraft: null,
+};
+
+/** The one application of a draft that can still be reverted. */
+export interface AiApplication {
+  documentId: string;
+  taskType: AiTaskType;
+  applicationId: string;
+  deviceId: string;
+}
