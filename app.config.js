@@ -44,6 +44,7 @@ module.exports = {
   },
   web: { output: "single" },
   plugins: [
+    "expo-secure-store",
     ["expo-image-picker", { microphonePermission: false }],
     [
       "expo-sharing",

@@ -12,6 +12,7 @@ export * from "./formatNode";
 export * from "./groups";
 export * from "./guards";
 export * from "./layoutSpec";
+export * from "./lenient";
 export * from "./lineage";
 export * from "./observable";
 export * from "./portable";

@@ -17,6 +17,13 @@ export interface CloudDocumentRow {
   hasLocalCopy?: boolean;
 }
 
+/** The cloud directory or the cloud trash, as the service listed it. */
+export interface CloudListing {
+  rows: CloudDocumentRow[];
+  /** False when a row could not be read: a document missing from `rows` may then still exist. */
+  complete: boolean;
+}
+
 /** A read-only public link. Only one that was just created has its token and address. */
 export interface ShareLink {
   id: string;

@@ -57,6 +57,15 @@ export interface AutoSyncMetadata {
   localOnlyDocumentIds: readonly string[];
 }
 
+export const EMPTY_AUTO_SYNC_METADATA: AutoSyncMetadata = {
+  creators: {},
+  pausedByAccount: {},
+  removedLocalByAccount: {},
+  localTrash: {},
+  pendingCloudTrashByAccount: {},
+  localOnlyDocumentIds: [],
+};
+
 export interface SyncRequest {
   immediate?: boolean;
   forceCatalogRefresh?: boolean;

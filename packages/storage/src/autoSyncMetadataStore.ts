@@ -1,0 +1,68 @@
+import {
+  isRecord,
+  NonEmptyText,
+  orAbsent,
+  parseJson,
+  readEach,
+  readMembers,
+} from "@velmora/format";
+import { type AutoSyncMetadata, EMPTY_AUTO_SYNC_METADATA, type IdsByAccount } from "@velmora/model";
+import { keyValueStore } from "@velmora/platform/keyValueStore";
+import * as v from "valibot";
+import { canonicalizeHostedApiBase } from "./apiBase";
+
+export const AUTO_SYNC_META_STORAGE_KEY = "@velmora/cloud-auto-sync-meta/v1";
+
+const CreatorSchema = v.object({ accountId: NonEmptyText, apiBase: NonEmptyText });
+const TrashEntrySchema = v.object({ deletedAt: v.string(), title: orAbsent(NonEmptyText) });
+
+/** A scope key's base and its "::account" ending. The base itself may hold "::" (IPv6). */
+const SCOPE_KEY = /^(.+)(::[^:]+)$/;
+
+type Rebase = (apiBase: string) => string;
+
+const distinctIds = (list: unknown) => [...new Set(readEach(NonEmptyText, list))];
+
+function readIdsByAccount(stored: unknown, rebase: Rebase): IdsByAccount {
+  const lists = new Map<string, string[]>();
+  for (const [storedKey, list] of readMembers(v.array(v.unknown()), stored)) {
+    const ids = distinctIds(list);
+    if (ids.length === 0) continue;
+    const key = storedKey.replace(SCOPE_KEY, (_, base, ending) => rebase(base) + ending);
+    lists.set(key, [...new Set([...(lists.get(key) ?? []), ...ids])]);
+  }
+  return Object.fromEntries(lists);
+}
+
+/** The valid entries. Those of a former hosted base move to the current one. Never fails. */
+export async function loadAutoSyncMetadataAsync(): Promise<AutoSyncMetadata> {
+  const text = await keyValueStore.getItem(AUTO_SYNC_META_STORAGE_KEY).catch(() => null);
+  const stored = parseJson(text);
+  if (!isRecord(stored)) return EMPTY_AUTO_SYNC_METADATA;
+
+  let rebased = false;
+  const rebase: Rebase = (apiBase) => {
+    const canonical = canonicalizeHostedApiBase(apiBase);
+    rebased ||= canonical !== apiBase;
+    return canonical;
+  };
+  const meta: AutoSyncMetadata = {
+    creators: Object.fromEntries(
+      readMembers(CreatorSchema, stored.creators).map(([id, { accountId, apiBase }]) => [
+        id,
+        { accountId, apiBase: rebase(apiBase) },
+      ]),
+    ),
+    pausedByAccount: readIdsByAccount(stored.pausedByAccount, rebase),
+    removedLocalByAccount: readIdsByAccount(stored.removedLocalByAccount, rebase),
+    localTrash: Object.fromEntries(readMembers(TrashEntrySchema, stored.localTrash)),
+    pendingCloudTrashByAccount: readIdsByAccount(stored.pendingCloudTrashByAccount, rebase),
+    localOnlyDocumentIds: distinctIds(stored.localOnlyDocumentIds),
+  };
+  if (rebased) saveAutoSyncMetadataAsync(meta).catch(() => undefined);
+  return meta;
+}
+
+export function saveAutoSyncMetadataAsync(meta: AutoSyncMetadata): Promise<void> {
+  return keyValueStore.setItem(AUTO_SYNC_META_STORAGE_KEY, JSON.stringify(meta));
+}

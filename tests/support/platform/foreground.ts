@@ -1,0 +1,7 @@
+import { createDeviceFlag } from "../deviceFlag";
+
+export const {
+  get: isInForeground,
+  set: setForeground,
+  subscribe: subscribeForeground,
+} = createDeviceFlag(true);

@@ -1,0 +1,7 @@
+import { createDeviceFlag } from "../deviceFlag";
+
+export const {
+  get: isDeviceNavigatorOnline,
+  set: setOnline,
+  subscribe: subscribeOnline,
+} = createDeviceFlag(true);
