@@ -1,3 +1,15 @@
+export * from "./boxes";
+export * from "./connector";
+export * from "./cubic";
+export * from "./groupRanges";
 export type * from "./layout/types";
 export type * from "./projection/types";
+export * from "./relations/arrowhead";
+export * from "./relations/label";
+export * from "./relations/route";
+export * from "./relations/sheetRouting";
 export * from "./shapes";
+export * from "./siblings";
+export * from "./textAdvance";
+export * from "./themePaint";
+export * from "./viewportGeometry";

@@ -1,0 +1,26 @@
+import type { DocumentNode } from "@velmora/format";
+
+/** For a stable sort: siblings without an order of their own keep their places in the node list. */
+function byChildOrder(a: DocumentNode, b: DocumentNode): number {
+  return a.childOrder === undefined || b.childOrder === undefined ? 0 : a.childOrder - b.childOrder;
+}
+
+export function siblingsOfParent(
+  nodes: readonly DocumentNode[],
+  parentId: string | null | undefined,
+): DocumentNode[] {
+  return parentId ? nodes.filter((node) => node.parentId === parentId).sort(byChildOrder) : [];
+}
+
+/** The children of every parent, in sibling order. */
+export function childrenByParent(nodes: readonly DocumentNode[]): Map<string, DocumentNode[]> {
+  const children = new Map<string, DocumentNode[]>();
+  for (const node of nodes) {
+    if (!node.parentId) continue;
+    const siblings = children.get(node.parentId);
+    if (siblings) siblings.push(node);
+    else children.set(node.parentId, [node]);
+  }
+  for (const siblings of children.values()) siblings.sort(byChildOrder);
+  return children;
+}
