@@ -1,7 +1,24 @@
 export * from "./apiBase";
 export * from "./autoSyncMetadataStore";
 export * from "./cloudAccountStore";
+export * from "./imageStore";
+export * from "./localState/documentCells";
+export { type EditorDraft, MAX_LOCAL_TEXT_CHARS } from "./localState/draftJournal";
+export * from "./localState/hooks";
+export type { ViewStateValue } from "./localState/viewState";
+export * from "./personalMethodStore";
 export * from "./preferences";
 export * from "./recordStore";
+export * from "./shelf/edits";
+export * from "./shelf/queries";
+export {
+  MAX_ACTIVE_COLLECTIONS,
+  MAX_COLLECTION_NAME_CHARS,
+  mergeLibraryShelfSnapshots,
+  normalizeCollectionName,
+  parseLibraryShelfSnapshot,
+} from "./shelf/snapshot";
+export * from "./shelf/store";
 export * from "./stageAuthorTokens";
+export * from "./stageDraftStore";
 export * from "./syncMarkStore";

@@ -1,0 +1,57 @@
+import { createEditorDraftJournal } from "./draftJournal";
+import { createDocumentViewState } from "./viewState";
+
+/** One cell per document for the life of the process, so each key has a single writer. */
+function perDocument<Cell>(create: (documentId: string) => Cell) {
+  const cells = new Map<string, Cell>();
+  return (documentId: string): Cell => {
+    const cell = cells.get(documentId) ?? create(documentId);
+    cells.set(documentId, cell);
+    return cell;
+  };
+}
+
+export const getOrCreateViewCell = perDocument(createDocumentViewState);
+export const getOrCreateJournalCell = perDocument(createEditorDraftJournal);
+
+/** Loads both cells ahead of the screen that shows them. Never rejects. */
+export async function warmDocumentLocalState(documentId: string): Promise<void> {
+  await Promise.all([
+    getOrCreateViewCell(documentId).start(),
+    getOrCreateJournalCell(documentId).start(),
+  ]);
+}
+
+function distinctIds(ids: readonly string[]): string[] {
+  return [...new Set(ids.map((id) => id.trim()).filter(Boolean))];
+}
+
+/** Collapses and expands topics from outside the document's screen. Never rejects. */
+export async function applyDocumentCollapsedDelta(
+  documentId: string,
+  addIds: readonly string[],
+  removeIds: readonly string[] = [],
+): Promise<void> {
+  if (addIds.length === 0 && removeIds.length === 0) return;
+  const cell = getOrCreateViewCell(documentId);
+  await cell.start();
+  const kept = cell.getSnapshot().value.collapsedIds.filter((id) => !removeIds.includes(id));
+  cell.update({ collapsedIds: [...new Set([...kept, ...distinctIds(addIds)])] });
+  await cell.flushQuietly();
+}
+
+/** Lets a new document's screen show without waiting for the store. */
+export function primeNewDocumentLocalState(
+  documentId: string,
+  selectedId?: string,
+  idsToCollapse: readonly string[] = [],
+): void {
+  const collapsedIds = distinctIds(idsToCollapse);
+  const cell = getOrCreateViewCell(documentId);
+  cell.primeFresh({ view: "map", collapsedIds, ...(selectedId && { selectedId }) });
+  if (collapsedIds.length > 0) {
+    cell.update({ collapsedIds });
+    void cell.flushQuietly();
+  }
+  getOrCreateJournalCell(documentId).primeFresh();
+}
