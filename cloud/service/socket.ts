@@ -1,0 +1,46 @@
+import { createWebSocket } from "@velmora/platform/webSocket";
+
+export interface SocketHandlers {
+  onOpen(): void;
+  onText(text: string): void;
+  onError(): void;
+  onClose(): void;
+}
+
+export interface Socket {
+  /** False when the text could not be handed to the platform. */
+  send(text: string): boolean;
+  /** No handler is called after this. */
+  close(): void;
+}
+
+/** Opens a WebSocket to an endpoint of the service. Throws when the platform cannot create one. */
+export function openSocket(
+  httpUrl: string,
+  handlers: SocketHandlers,
+  protocols: string[] = [],
+  headers: Record<string, string> = {},
+): Socket {
+  const socket = createWebSocket(httpUrl.replace(/^http/, "ws"), protocols, headers);
+  socket.onopen = () => handlers.onOpen();
+  socket.onmessage = (event) => handlers.onText(String(event.data));
+  socket.onerror = () => handlers.onError();
+  socket.onclose = () => handlers.onClose();
+
+  return {
+    send: (text) => succeeds(() => socket.send(text)),
+    close() {
+      socket.onopen = socket.onmessage = socket.onerror = socket.onclose = null;
+      succeeds(() => socket.close());
+    },
+  };
+}
+
+function succeeds(call: () => void): boolean {
+  try {
+    call();
+    return true;
+  } catch {
+    return false;
+  }
+}

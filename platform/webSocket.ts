@@ -1,0 +1,7 @@
+export function createWebSocket(
+  url: string,
+  protocols: string[],
+  headers: Record<string, string>,
+): WebSocket {
+  return new WebSocket(url, protocols, { headers });
+}
