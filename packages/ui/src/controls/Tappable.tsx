@@ -1,0 +1,51 @@
+import { Pressable } from "@velmora/platform/Pressable";
+import type { ReactNode } from "react";
+import type { PressableProps, StyleProp, ViewStyle } from "react-native";
+import type { PresentationFrame } from "../theme/frame";
+
+/** What every pressable control takes. */
+export interface ControlProps {
+  frame: PresentationFrame;
+  onPress?: () => void;
+  disabled?: boolean;
+  testID?: string;
+  style?: StyleProp<ViewStyle>;
+}
+
+interface TappableProps
+  extends ControlProps,
+    Omit<PressableProps, keyof ControlProps | "onLongPress" | "hitSlop" | "children"> {
+  /** What accessibility services call it. */
+  label?: string;
+  /** Filled with the brand colour, which has its own pressed fill. */
+  filled?: boolean;
+  hitSlop?: number;
+  onLongPress?: () => void;
+  children?: ReactNode;
+}
+
+/** The base of every control: a button with the shared pressed and disabled looks. */
+export function Tappable({
+  frame: { styles },
+  label,
+  filled = false,
+  disabled = false,
+  onPress,
+  onLongPress,
+  style,
+  ...props
+}: TappableProps) {
+  const pressedStyle = filled ? styles.primaryPressed : styles.controlPressed;
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      disabled={disabled}
+      // The event is held back, so that a handler with optional parameters can be passed as it is.
+      onPress={onPress && (() => onPress())}
+      onLongPress={onLongPress && (() => onLongPress())}
+      style={({ pressed }) => [style, disabled ? styles.disabled : pressed && pressedStyle]}
+      {...props}
+    />
+  );
+}

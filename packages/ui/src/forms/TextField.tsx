@@ -1,0 +1,64 @@
+import { type ComponentProps, useState } from "react";
+import { StyleSheet, TextInput, View } from "react-native";
+import { sheetStyles } from "../sheet/sheetStyles";
+import { type PresentationFrame, perPalette } from "../theme/frame";
+import { SectionLabel } from "./sections";
+
+const fieldStyles = perPalette((colors) =>
+  StyleSheet.create({
+    input: {
+      minWidth: 0,
+      color: colors.textPrimary,
+      backgroundColor: colors.surface,
+      borderColor: colors.border,
+    },
+    focused: { borderColor: colors.focus },
+    labelled: { gap: 6 },
+  }),
+);
+
+/** The look of a form field, to spread on any kind of text input. */
+export function fieldLook({ colors }: PresentationFrame, multiline = false) {
+  return {
+    multiline,
+    placeholderTextColor: `${colors.textSecondary}B3`,
+    cursorColor: colors.brand,
+    selectionColor: `${colors.brand}55`,
+    style: [sheetStyles.input, multiline && sheetStyles.multilineInput, fieldStyles(colors).input],
+  };
+}
+
+interface TextFieldProps extends ComponentProps<typeof TextInput> {
+  frame: PresentationFrame;
+  /** Shown above the field. Without one, the placeholder names it to accessibility services. */
+  label?: string;
+}
+
+export function TextField({ frame, label, style, onFocus, onBlur, ...props }: TextFieldProps) {
+  const [focused, setFocused] = useState(false);
+  const styles = fieldStyles(frame.colors);
+  const look = fieldLook(frame, props.multiline);
+  const input = (
+    <TextInput
+      aria-label={props.accessibilityLabel ?? label ?? props.placeholder}
+      {...look}
+      {...props}
+      onFocus={(event) => {
+        setFocused(true);
+        onFocus?.(event);
+      }}
+      onBlur={(event) => {
+        setFocused(false);
+        onBlur?.(event);
+      }}
+      style={[look.style, focused && styles.focused, style]}
+    />
+  );
+  if (!label) return input;
+  return (
+    <View style={styles.labelled}>
+      <SectionLabel frame={frame}>{label}</SectionLabel>
+      {input}
+    </View>
+  );
+}

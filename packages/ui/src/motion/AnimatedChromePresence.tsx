@@ -1,0 +1,48 @@
+import type { ReactNode } from "react";
+import type { StyleProp, ViewStyle } from "react-native";
+import Animated, { useAnimatedStyle } from "react-native-reanimated";
+import { touches } from "../theme/touches";
+import { CHROME_MOTION } from "./timings";
+import { type Presence, usePresence } from "./usePresence";
+
+interface AnimatedChromePresenceProps {
+  visible: boolean;
+  reducedMotion?: boolean;
+  /** Where it enters from and leaves to: negative for chrome at the top. */
+  offsetY?: number;
+  animateInitial?: boolean;
+  /** "box-none" lets the gaps between its children pass touches on. */
+  pointerEvents?: keyof typeof touches;
+  style?: StyleProp<ViewStyle>;
+  children: ReactNode;
+}
+
+/** Floating chrome that fades and slides in and out in place. */
+export function AnimatedChromePresence(props: AnimatedChromePresenceProps) {
+  const { visible, reducedMotion = false, animateInitial = false } = props;
+  const presence = usePresence(CHROME_MOTION, { visible, reducedMotion, animateInitial });
+  return presence.mounted ? <Chrome {...props} {...presence} /> : null;
+}
+
+function Chrome({
+  visible,
+  offsetY = 6,
+  pointerEvents = "auto",
+  style,
+  children,
+  fade,
+  move,
+}: AnimatedChromePresenceProps & Presence) {
+  const motion = useAnimatedStyle(() => ({
+    opacity: fade.get(),
+    transform: [{ translateY: (1 - move.get()) * offsetY }],
+  }));
+  return (
+    <Animated.View
+      aria-hidden={!visible}
+      style={[style, touches[visible ? pointerEvents : "none"], motion]}
+    >
+      {children}
+    </Animated.View>
+  );
+}

@@ -1,0 +1,121 @@
+import { isDarkColors } from "@velmora/tokens";
+import type { ReactNode } from "react";
+import { ScrollView, StyleSheet, useWindowDimensions, View, type ViewStyle } from "react-native";
+import { type EdgeInsets, useSafeAreaInsets } from "react-native-safe-area-context";
+import { AnimatedBottomSheet } from "../motion/AnimatedBottomSheet";
+import { resolveSheetPresentation, type SheetPresentation } from "../motion/sheetGeometry";
+import { useCompactHeight, useKeyboardInset } from "../system/keyboard";
+import { useReducedMotionPreference } from "../system/reducedMotion";
+import type { PresentationFrame } from "../theme/frame";
+import { type SheetAction, SheetGrabber, SheetHeader } from "./SheetHeader";
+import { sheetStyles } from "./sheetStyles";
+
+interface SheetPanelProps {
+  visible: boolean;
+  /** Called by every way out. The caller then hides the sheet. */
+  onClose: () => void;
+  frame: PresentationFrame;
+  /** Replaces the motion preference when given. */
+  reducedMotion?: boolean;
+  widePresentation?: SheetPresentation;
+  wideMaxWidth?: number;
+  testID?: string;
+  children: ReactNode;
+}
+
+function safePadding(kind: SheetPresentation, { top, right, bottom, left }: EdgeInsets): ViewStyle {
+  if (kind === "bottom-sheet")
+    return { paddingLeft: left, paddingRight: right, paddingBottom: Math.max(8, bottom) };
+  if (kind === "side-sheet")
+    return { paddingTop: top, paddingRight: right, paddingBottom: Math.max(12, bottom) };
+  return { paddingBottom: 12 };
+}
+
+/** The bare panel of a sheet, shaped for the window and clear of the system bars and the keyboard. */
+export function SheetPanel({
+  onClose,
+  frame,
+  reducedMotion,
+  children,
+  ...container
+}: SheetPanelProps) {
+  const insets = useSafeAreaInsets();
+  const kind = resolveSheetPresentation(useWindowDimensions().width, container.widePresentation);
+  const compact = useCompactHeight();
+  const keyboardUp = useKeyboardInset() > 0;
+  const prefersReducedMotion = useReducedMotionPreference();
+  const { styles } = frame;
+  const wideStyle = kind === "side-sheet" ? styles.sheetSideDrawer : styles.sheetDialog;
+
+  return (
+    <AnimatedBottomSheet
+      {...container}
+      onRequestClose={onClose}
+      dark={isDarkColors(frame.colors)}
+      reducedMotion={reducedMotion ?? prefersReducedMotion}
+      topPadding={insets.top + (compact ? 4 : 16)}
+      panelStyle={[
+        styles.sheet,
+        kind !== "bottom-sheet" && wideStyle,
+        own.panel,
+        safePadding(kind, insets),
+        keyboardUp && own.aboveKeyboard,
+      ]}
+    >
+      {kind === "bottom-sheet" && !compact && <SheetGrabber frame={frame} />}
+      {children}
+    </AnimatedBottomSheet>
+  );
+}
+
+interface SheetShellProps extends SheetPanelProps {
+  title: string;
+  subtitle?: string;
+  rightAction?: SheetAction;
+  /** A band under the header that does not scroll, for tabs or filters. */
+  headerExtra?: ReactNode;
+}
+
+/** The common frame of a sheet: a header with a close button over a scrolling body. */
+export function SheetShell({
+  title,
+  subtitle,
+  rightAction,
+  headerExtra,
+  children,
+  ...panel
+}: SheetShellProps) {
+  const { frame, onClose, testID } = panel;
+  const compact = useCompactHeight();
+  const close = { label: "关闭", testID: testID && `${testID}-close`, onPress: onClose };
+  return (
+    <SheetPanel {...panel}>
+      <SheetHeader
+        frame={frame}
+        title={title}
+        subtitle={subtitle}
+        compact={compact}
+        leftAction={close}
+        rightAction={rightAction}
+      />
+      {headerExtra ? (
+        <View style={[sheetStyles.headerExtra, { borderBottomColor: frame.colors.border }]}>
+          {headerExtra}
+        </View>
+      ) : null}
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        style={own.body}
+        contentContainerStyle={sheetStyles.body}
+      >
+        {children}
+      </ScrollView>
+    </SheetPanel>
+  );
+}
+
+const own = StyleSheet.create({
+  panel: { flexGrow: 0 },
+  aboveKeyboard: { paddingBottom: 10 },
+  body: { flexShrink: 1 },
+});
