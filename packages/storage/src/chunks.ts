@@ -1,6 +1,6 @@
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import * as v from "valibot";
-import { sliceWhole } from "./values";
+import { sliceWhole } from "./texts";
 
 // A text too long for one entry is stored as numbered chunks behind a small manifest.
 

@@ -3,6 +3,7 @@ import {
   base64ToBytes,
   buildAssetDataUri,
   isFiniteNumber,
+  orAbsent,
   parseJson,
   sha256Hex,
   stripWhitespace,
@@ -22,7 +23,6 @@ import {
   writeNewChunks,
 } from "./chunks";
 import { createLanes } from "./lanes";
-import { lenient } from "./values";
 
 const ASSET_KEY_PREFIX = "@velmora/native-renderer-jor/v1:asset:";
 const ASSET_CHUNK_CHARS = 512 * 1024;
@@ -43,8 +43,8 @@ const description = {
   id: v.string(),
   mimeType: v.string(),
   byteLength: v.number(),
-  width: lenient(v.number()),
-  height: lenient(v.number()),
+  width: orAbsent(v.number()),
+  height: orAbsent(v.number()),
 };
 
 const RecordSchema = v.union([
@@ -56,7 +56,7 @@ const ListingSchema = v.object({
   id: v.pipe(v.string(), v.nonEmpty()),
   mimeType: v.string(),
   byteLength: v.pipe(v.number(), v.finite(), v.minValue(0)),
-  savedAt: lenient(v.pipe(v.number(), v.finite())),
+  savedAt: orAbsent(v.pipe(v.number(), v.finite())),
 });
 
 export interface MobileAssetInventory {

@@ -3,12 +3,14 @@ import {
   isRecord,
   type MethodBranch,
   type MethodSkeleton,
+  orAbsent,
   parseJson,
+  readEach,
 } from "@velmora/format";
 import type { PersonalMethod } from "@velmora/model";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import * as v from "valibot";
-import { compareStrings, lenient, readEach, sliceWhole, TrimmedTextSchema } from "./values";
+import { compareStrings, sliceWhole, TrimmedTextSchema } from "./texts";
 
 const PERSONAL_METHODS_STORAGE_KEY = "@velmora/personal-methods/v1";
 const MAX_PERSONAL_METHODS = 48;
@@ -35,7 +37,7 @@ const clipped = (length: number) =>
 
 const BranchSchema = v.object({
   title: clipped(MAX_TITLE_CHARS),
-  role: lenient(clipped(MAX_ROLE_CHARS)),
+  role: orAbsent(clipped(MAX_ROLE_CHARS)),
   children: v.optional(v.unknown()),
 });
 
@@ -54,12 +56,12 @@ const MethodSchema = v.pipe(
   v.object({
     id: TrimmedTextSchema,
     title: clipped(MAX_TITLE_CHARS),
-    promise: lenient(v.string()),
+    promise: orAbsent(v.string()),
     createdAt: TimeSchema,
     updatedAt: TimeSchema,
     sourceDocumentTitle: v.fallback(clipped(MAX_TITLE_CHARS), UNTITLED_SOURCE),
     rootTitle: clipped(MAX_TITLE_CHARS),
-    rootRole: lenient(clipped(MAX_ROLE_CHARS)),
+    rootRole: orAbsent(clipped(MAX_ROLE_CHARS)),
     branches: v.pipe(
       v.unknown(),
       v.transform((value) => parseBranches(value)),

@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from "@velmora/format";
+import { isRecord, orAbsent, parseJson, readEach } from "@velmora/format";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import * as v from "valibot";
 import {
@@ -12,7 +12,7 @@ import {
   writeNewChunks,
 } from "./chunks";
 import { createLanes } from "./lanes";
-import { lenient, readEach, TrimmedTextSchema } from "./values";
+import { TrimmedTextSchema } from "./texts";
 
 const STAGE_DRAFT_KEY_PREFIX = "@velmora/native-renderer-jor/v1:stage:";
 const STAGE_DRAFT_CHUNK_CHARS = 384 * 1024;
@@ -30,9 +30,9 @@ const isFilled = (text: string) => /\S/.test(text);
 const FilledTextSchema = v.pipe(v.string(), v.check(isFilled));
 
 const header = {
-  documentId: lenient(FilledTextSchema),
-  sheetId: lenient(TrimmedTextSchema),
-  updatedAt: lenient(v.pipe(v.number(), v.finite())),
+  documentId: orAbsent(FilledTextSchema),
+  sheetId: orAbsent(TrimmedTextSchema),
+  updatedAt: orAbsent(v.pipe(v.number(), v.finite())),
 };
 
 const EntrySchema = v.union([

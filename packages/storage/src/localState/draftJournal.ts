@@ -1,5 +1,5 @@
+import { orAbsent } from "@velmora/format";
 import * as v from "valibot";
-import { lenient } from "../values";
 import { LocalCell, LocalIdSchema } from "./localCell";
 
 export const MAX_LOCAL_TEXT_CHARS = 100_000;
@@ -15,7 +15,7 @@ const DraftSchema = v.nullable(
       id: LocalIdSchema,
       title: TextSchema,
       note: TextSchema,
-      noteFormat: lenient(v.picklist(["markdown", "plain"])),
+      noteFormat: orAbsent(v.picklist(["markdown", "plain"])),
       initialTitle: TextSchema,
       initialNote: TextSchema,
     }),

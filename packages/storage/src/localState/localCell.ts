@@ -1,4 +1,4 @@
-import { createObservable, messageOf, parseJson } from "@velmora/format";
+import { createObservable, messageOf, parseJson, readAs } from "@velmora/format";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import * as v from "valibot";
 
@@ -97,10 +97,11 @@ export class LocalCell<T> {
     }
     if (this.storedWriteCount === this.writeCount) return;
 
-    const done = this.save().finally(() => {
+    const { writeCount } = this;
+    const done = this.save(writeCount).finally(() => {
       this.saving = undefined;
     });
-    this.saving = { done, writeCount: this.writeCount };
+    this.saving = { done, writeCount };
     await done;
   };
 
@@ -143,15 +144,14 @@ export class LocalCell<T> {
   private parseRecord(text: string): { value: T } | undefined {
     const { kind, schema, maxRecordChars } = this.options;
     if (text.length > maxRecordChars) return undefined;
-    const EnvelopeSchema = v.object({
+    const RecordSchema = v.object({
       version: v.literal(1),
       documentId: v.literal(this.documentId),
       kind: v.literal(kind),
       value: v.unknown(),
     });
-    const envelope = v.safeParse(EnvelopeSchema, parseJson(text));
-    const value = envelope.success ? v.safeParse(schema, envelope.output.value) : undefined;
-    return value?.success ? { value: value.output } : undefined;
+    const value = readAs(schema, readAs(RecordSchema, parseJson(text))?.value);
+    return value === undefined ? undefined : { value };
   }
 
   private failLoad(failure: "invalid" | "io"): void {
@@ -166,8 +166,7 @@ export class LocalCell<T> {
       : `上次${label}的记录无法恢复，原记录已保留。${invalidAdvice}`;
   }
 
-  private async save(): Promise<void> {
-    const { writeCount } = this;
+  private async save(writeCount: number): Promise<void> {
     try {
       await keyValueStore.setItem(this.key, this.serialize()).catch(() => {
         throw new Error(this.options.saveFailedMessage);

@@ -1,4 +1,4 @@
-import { isRecord } from "@velmora/format";
+import { isRecord, orAbsent, readEach } from "@velmora/format";
 import {
   EMPTY_JOR_LIBRARY_SHELF,
   type LibraryShelfSnapshot,
@@ -6,7 +6,7 @@ import {
   type ShelfDocumentMeta,
 } from "@velmora/model";
 import * as v from "valibot";
-import { compareStrings, lenient, readEach } from "../values";
+import { compareStrings } from "../texts";
 import {
   compareTimestamps,
   EPOCH_SHELF_TIMESTAMP,
@@ -196,8 +196,8 @@ const MetaSchema = v.object({
   collectionUpdatedAt: TimeSchema,
   pinnedAt: v.nullish(TimeSchema, null),
   pinUpdatedAt: TimeSchema,
-  lastOpenedAt: lenient(TimeSchema),
-  documentId: lenient(v.string()),
+  lastOpenedAt: orAbsent(TimeSchema),
+  documentId: orAbsent(v.string()),
 });
 
 function readMeta([key, value]: [string, unknown]): ShelfDocumentMeta[] {

@@ -1,4 +1,4 @@
-import { compareStrings } from "../values";
+import { compareStrings } from "../texts";
 
 /** The update time of something never set, which any real change beats. */
 export const EPOCH_SHELF_TIMESTAMP = "1970-01-01T00:00:00.000Z";
