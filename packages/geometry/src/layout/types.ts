@@ -6,26 +6,50 @@ export type Side = "right" | "left" | "down" | "up";
 export type RectsById = Record<string, LayoutRect>;
 export type ParentsById = Record<string, string | null>;
 
+export interface LayoutNode {
+  id: string;
+  /** Null at the top. */
+  parentId: string | null;
+  width: number;
+  height: number;
+}
+
 export interface NodeMeta {
   /** The side on which the topic's children lie, or would. */
   collapseFlow: Side;
+  /** The way in which the topic and its siblings follow one another. */
+  siblingFlow: Side;
+  /** The side on which a summary that begins at this topic stands. */
+  summarySide: Side;
+  /** The room taken by the topic with its own lines, measured from its centre. */
+  footprint: LayoutRect;
+  /** Whether the topic has a place in a table, as a cell or as a diagram inside one. */
+  inTable?: boolean;
   tableCell?: boolean;
   tableHeader?: boolean;
 }
+
+export type EdgeKind = "branch" | "brace" | "bus" | "stem" | "spine" | "bone" | "cell";
 
 export interface LayoutEdge {
   id: string;
   parentId: string;
   childId: string;
-  kind: "branch" | "brace" | "bus" | "stem" | "spine" | "bone" | "rib" | "cell";
+  kind: EdgeKind;
   /** The child's depth. */
   level: number;
-  /** Empty between table cells that touch. */
+  /** Empty where a brace or the grid of a table shows the tie. */
   segments: CubicSegment[];
 }
 
 export interface LayoutDecoration {
-  kind: "table-frame" | "table-cell" | "fishbone-tail" | "fishbone-spine" | "timeline-axis";
+  kind:
+    | "brace"
+    | "table-frame"
+    | "table-cell"
+    | "fishbone-tail"
+    | "fishbone-spine"
+    | "timeline-axis";
   rect?: LayoutRect;
   segments: CubicSegment[];
   /** The topic whose structure this belongs to. */

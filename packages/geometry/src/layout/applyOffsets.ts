@@ -1,0 +1,82 @@
+import type { Point } from "@velmora/format";
+import type { LayoutRect } from "../shapes";
+import { addPoints } from "./axes";
+import { drawLink } from "./edges";
+import type { LayoutOutput } from "./layoutWithSpec";
+import { UNMOVED } from "./offsets";
+import { emptyRecord, moveRect, moveSegments } from "./rects";
+import { ownRect, type Topic } from "./topic";
+import type { LayoutDecoration, LayoutEdge, NodeMeta, RectsById } from "./types";
+
+export interface PlacedLayout {
+  rects: RectsById;
+  nodeMeta: Record<string, NodeMeta>;
+  edges: LayoutEdge[];
+  decorations: LayoutDecoration[];
+}
+
+function metaOf(topic: Topic): NodeMeta {
+  const { structure, link, footprint, summarySide } = topic;
+  const meta: NodeMeta = {
+    collapseFlow: structure.flow,
+    siblingFlow: link?.axes.order ?? "down",
+    summarySide,
+    footprint,
+  };
+  if (topic.inTable) meta.inTable = true;
+  if (structure.table) meta.tableCell = true;
+  if (structure.table && structure.arrange) meta.tableHeader = true;
+  return meta;
+}
+
+export function moveDecoration(decoration: LayoutDecoration, by: Point): LayoutDecoration {
+  const moved = { ...decoration, segments: moveSegments(decoration.segments, by) };
+  if (decoration.rect) moved.rect = moveRect(decoration.rect, by);
+  return moved;
+}
+
+function edgeLength({ segments }: LayoutEdge): number {
+  const [first, last] = [segments[0], segments.at(-1)];
+  return first && last ? Math.abs(last.x2 - first.x1) + Math.abs(last.y2 - first.y1) : 0;
+}
+
+/** Moves topics by their manual offsets, each with its subtree, and draws the lines between them. */
+export function applyOffsetsToLayoutOutput(
+  { topics, lineShape }: LayoutOutput,
+  offsets: ReadonlyMap<string, Point>,
+): PlacedLayout {
+  const rects = emptyRecord<LayoutRect>();
+  const nodeMeta = emptyRecord<NodeMeta>();
+  const decorations: LayoutDecoration[] = [];
+  const mainEdges: LayoutEdge[] = [];
+  const deeperEdges: LayoutEdge[] = [];
+  const shifts = new Map<Topic | undefined, Point>();
+  const shiftOf = (topic?: Topic) => shifts.get(topic) ?? UNMOVED;
+
+  for (const topic of topics) {
+    const { id, parent, link, depth } = topic;
+    const offset = offsets.get(id);
+    const shift = offset ? addPoints(shiftOf(parent), offset) : shiftOf(parent);
+    if (shift !== UNMOVED) shifts.set(topic, shift);
+    const center = addPoints(topic, shift);
+    rects[id] = moveRect(ownRect(topic), center);
+    nodeMeta[id] = metaOf(topic);
+    for (const decoration of topic.decorations)
+      decorations.push(moveDecoration(decoration, center));
+    if (!parent || !link) continue;
+
+    const source = addPoints(link.source, shiftOf(link.source));
+    const movedApart = shift !== shiftOf(link.source);
+    (depth === 1 ? mainEdges : deeperEdges).push({
+      id: `${parent.id}->${id}`,
+      parentId: parent.id,
+      childId: id,
+      kind: link.kind,
+      level: depth,
+      segments: drawLink(topic, link, { source, topic: center, movedApart }, lineShape),
+    });
+  }
+  // Main branches differ in colour and share a bus or a stem: short lines go over the long ones.
+  mainEdges.sort((a, b) => edgeLength(b) - edgeLength(a));
+  return { rects, nodeMeta, decorations, edges: mainEdges.concat(deeperEdges) };
+}

@@ -1,0 +1,80 @@
+import type { DocumentGroups } from "@velmora/format";
+import { rectCenter, unionRects } from "../boxes";
+import type { LayoutRect } from "../shapes";
+import { type Frame, type Framed, frameRuns, resolveRuns } from "./groupFrames";
+import { moveRect, segmentBox } from "./rects";
+import type { BoundaryGeometry, LayoutNode, NodeMeta, RectsById, SummaryGeometry } from "./types";
+
+export interface GroupsGeometry {
+  boundaries: BoundaryGeometry[];
+  summaries: SummaryGeometry[];
+}
+
+interface GroupsInput {
+  /** The visible topics in pre-order. */
+  nodes: readonly Pick<LayoutNode, "id" | "parentId">[];
+  rects: RectsById;
+  nodeMeta: Record<string, NodeMeta>;
+  groups: DocumentGroups;
+}
+
+interface Member extends Framed {
+  /** The top of a tree is the only child of a parent that is not drawn. */
+  parent: Member[];
+  parentId: string | null;
+  index: number;
+  children: Member[];
+}
+
+/** The shapes of the groups around the topics as they finally stand. Outer boundaries come first. */
+export function computeGroupsGeometry(input: GroupsInput): GroupsGeometry {
+  const members = new Map<string, Member>();
+  for (const { id, parentId } of input.nodes) {
+    const [rect, meta] = [input.rects[id], input.nodeMeta[id]];
+    if (!rect || !meta) continue;
+    const parent = (parentId !== null && members.get(parentId)?.children) || [];
+    const member: Member = {
+      extent: moveRect(meta.footprint, rectCenter(rect)),
+      summarySide: meta.summarySide,
+      inTable: meta.inTable,
+      parent,
+      parentId,
+      index: parent.length,
+      children: [],
+    };
+    parent.push(member);
+    members.set(id, member);
+  }
+
+  const runs = resolveRuns(input.groups, (id) => members.get(id));
+  const frames: Frame[] = [];
+  const frame = (siblings: Member[]) => {
+    const own = frameRuns(runs.get(siblings) ?? [], siblings);
+    runs.delete(siblings);
+    for (const each of own) frames.push(each);
+    return own;
+  };
+  for (const member of [...members.values()].reverse()) {
+    for (const { extent } of member.children) member.extent = unionRects(member.extent, extent);
+    for (const { bounds } of frame(member.children)) {
+      member.extent = unionRects(member.extent, bounds);
+    }
+  }
+  for (const tops of [...runs.keys()]) frame(tops);
+
+  frames.reverse();
+  return {
+    boundaries: frames.flatMap(({ boundary }) => boundary ?? []),
+    summaries: frames.flatMap(({ summary }) => summary ?? []),
+  };
+}
+
+export function boundsWithGroups(bounds: LayoutRect, groups: GroupsGeometry): LayoutRect {
+  return [
+    ...groups.boundaries.map(({ rect }) => rect),
+    ...groups.summaries.flatMap(({ boxRect, braceSegments }) => [
+      boxRect,
+      ...braceSegments.map(segmentBox),
+    ]),
+  ].reduce(unionRects, bounds);
+}

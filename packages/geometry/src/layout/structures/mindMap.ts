@@ -1,0 +1,35 @@
+import { clustersOf } from "../stack";
+import type { Structure, Topic } from "../topic";
+import { fan, fanOut } from "./fan";
+
+/** Cuts the children in two where the halves differ least in height. The right is never empty. */
+function halves(topic: Topic) {
+  const clusters = clustersOf(topic);
+  const weights = clusters.map(({ members }) => members.reduce((sum, m) => sum + m.weight, 0));
+  let excess = -weights.reduce((sum, weight) => sum + weight, 0);
+  let cut = 0;
+  for (const weight of weights) {
+    if (cut > 0 && Math.abs(excess + 2 * weight) > Math.abs(excess)) break;
+    excess += 2 * weight;
+    cut++;
+  }
+  return { right: clusters.slice(0, cut), left: clusters.slice(cut) };
+}
+
+/** Branches on both sides, read clockwise: down the right, then up the left. */
+export function mindMap(): Structure {
+  const [toRight, toLeft] = [fan("right"), fan("left")];
+  return {
+    flow: "right",
+    twoSided: true,
+    handDown(topic) {
+      const firstLeft = halves(topic).left[0]?.members[0].index ?? topic.children.length;
+      return (index) => (index < firstLeft ? toRight : toLeft);
+    },
+    arrange(topic, gap) {
+      const { right, left } = halves(topic);
+      fanOut(topic, right, "branch", { flow: "right", order: "down" }, gap);
+      fanOut(topic, left, "branch", { flow: "left", order: "up" }, gap);
+    },
+  };
+}

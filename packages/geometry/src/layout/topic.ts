@@ -1,0 +1,133 @@
+import type { Point } from "@velmora/format";
+import { unionRects } from "../boxes";
+import type { LayoutRect } from "../shapes";
+import { type Axes, OPPOSITE, pointAt, sizeAlong, toBox, toRect } from "./axes";
+import { frameRuns, type Run } from "./groupFrames";
+import type { Outline } from "./outline";
+import { moveRect, segmentBox } from "./rects";
+import type { EdgeKind, LayoutDecoration, LayoutNode, Side } from "./types";
+
+export interface Gap {
+  /** Between a parent and its children. */
+  x: number;
+  /** Between siblings. */
+  y: number;
+}
+
+/** How a topic arranges its children. */
+export interface Structure {
+  /** The side on which they lie. */
+  flow: Side;
+  /** They also lie on the opposite side. */
+  twoSided?: boolean;
+  /** The direction of the table that the topic heads or is a cell of. */
+  table?: Side;
+  /** Gives each child, by index, the structure it follows unless it has its own. Runs top-down. */
+  handDown(topic: Topic): (index: number) => Structure;
+  /** Places and links the children, whose subtrees are finished. Runs bottom-up. */
+  arrange?(topic: Topic, gap: Gap): void;
+}
+
+/** The line that leads to a topic. */
+export interface Link {
+  kind: EdgeKind;
+  /** Its `flow` is the way in which the line arrives. */
+  axes: Axes;
+  /** Where the line begins, measured from the centre of `source`. */
+  foot: Point;
+  source: Topic;
+  /** Its last stretch, which moves with the topic: from the edge of the subtree to the topic. */
+  lead: Point[];
+}
+
+/** A topic while it is laid out. Its rectangles and points are measured from its own centre. */
+export interface Topic extends LayoutNode, Point {
+  parent?: Topic;
+  children: Topic[];
+  index: number;
+  depth: number;
+  /** The height of its leaves in one stack: a guess at the subtree's, known before any layout. */
+  weight: number;
+  runs: readonly Run[];
+  structure: Structure;
+  /** Whether it departs from the structure that its parent hands down. */
+  standsApart: boolean;
+  /** x and y are its centre, measured from its parent's. */
+  link?: Link;
+  decorations: LayoutDecoration[];
+  footprint: LayoutRect;
+  /** Holds the footprints and group frames of the whole subtree. */
+  extent: LayoutRect;
+  /** The exact shape of the subtree, where it fans out one way. */
+  outline?: Outline;
+  summarySide: Side;
+  inTable: boolean;
+}
+
+export function ownRect({ width, height }: { width: number; height: number }): LayoutRect {
+  return { x: -width / 2, y: -height / 2, width, height };
+}
+
+export const halfAlong = (topic: Topic, side: Side) => sizeAlong(topic, side) / 2;
+
+export function place(topic: Topic, { x, y }: Point) {
+  topic.x = x;
+  topic.y = y;
+}
+
+export function occupy(topic: Topic, rect: LayoutRect) {
+  topic.footprint = unionRects(topic.footprint, rect);
+  topic.extent = unionRects(topic.extent, rect);
+}
+
+export function decorate(topic: Topic, decoration: LayoutDecoration) {
+  topic.decorations.push(decoration);
+  if (decoration.rect) occupy(topic, decoration.rect);
+  for (const segment of decoration.segments) occupy(topic, segmentBox(segment));
+}
+
+/** The group frames over siblings as they stand now. */
+export function framesOver(runs: readonly Run[], siblings: readonly Topic[]) {
+  if (runs.length === 0) return [];
+  return frameRuns(
+    runs,
+    siblings.map((topic) => ({
+      extent: moveRect(topic.extent, topic),
+      summarySide: topic.summarySide,
+      inTable: topic.inTable,
+    })),
+  );
+}
+
+/** The placed subtrees of a topic's children and the group frames over them. */
+export function partsBelow({ runs, children }: Topic): LayoutRect[] {
+  const parts = children.map((child) => moveRect(child.extent, child));
+  for (const { bounds } of framesOver(runs, children)) parts.push(bounds);
+  return parts;
+}
+
+export function encloseChildren(topic: Topic) {
+  topic.extent = partsBelow(topic).reduce(unionRects, topic.extent);
+}
+
+const DETOUR = 16;
+
+/**
+ * The way in to a topic for a line that arrives along `axes.flow`. When the topic's own children
+ * are in that way, the line passes beside them, and the topic takes the room for it.
+ */
+export function leadIn(topic: Topic, axes: Axes): Point[] {
+  const { flow, twoSided } = topic.structure;
+  const box = toBox(axes, topic.extent);
+  const blocked = flow === OPPOSITE[axes.flow] || (twoSided && flow === axes.flow);
+  if (!blocked || topic.children.length === 0) {
+    return [pointAt(axes, box.u0, 0), pointAt(axes, -halfAlong(topic, axes.flow), 0)];
+  }
+  const lane = box.v0 - DETOUR;
+  occupy(topic, toRect(axes, { u0: box.u0, u1: 0, v0: lane - DETOUR, v1: lane }));
+  return [
+    pointAt(axes, box.u0, lane),
+    pointAt(axes, 0, lane),
+    pointAt(axes, 0, -halfAlong(topic, axes.order)),
+  ];
+}

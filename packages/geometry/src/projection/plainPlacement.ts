@@ -1,0 +1,109 @@
+import { MAP_LAYOUT } from "@velmora/tokens";
+import { applyCanvasOffsets } from "../layout/offsets";
+import { boundsOfRects, emptyRecord, moveRect, unionOf } from "../layout/rects";
+import type { LayoutRect } from "../shapes";
+import { canvasSize, type SizedRow, type SizedSheet } from "./sheet";
+import type { NodePosition, Placement } from "./types";
+
+const { parentGap, siblingGap, padding } = MAP_LAYOUT;
+
+type Growth = "right" | "left" | "down";
+
+interface Branch {
+  row: SizedRow;
+  children: Branch[];
+  /** The room that the subtree takes across the direction of growth. */
+  span: number;
+}
+
+function blockOf(branches: readonly Branch[]): number {
+  return Math.max(0, branches.reduce((sum, { span }) => sum + span + siblingGap, 0) - siblingGap);
+}
+
+function growBranches(trees: readonly SizedRow[][], across: "width" | "height"): Branch[] {
+  const path: Branch[] = [];
+  const branches = trees.flat().map((row) => {
+    const branch = { row, children: [], span: 0 };
+    path[row.depth - 1]?.children.push(branch);
+    path[row.depth] = branch;
+    return branch;
+  });
+  for (const branch of [...branches].reverse()) {
+    branch.span = Math.max(branch.row[across], blockOf(branch.children));
+  }
+  return branches.filter(({ row }) => row.depth === 0);
+}
+
+/** Stacks subtrees from `start` across the growth, with their near edges on `anchor`. */
+function stack(tops: readonly Branch[], side: Growth, start: number, anchor: number, gap: number) {
+  const positions: NodePosition[] = [];
+  const pending: { branch: Branch; start: number; anchor: number }[] = [];
+  const queue = (branches: readonly Branch[], from: number, at: number, step: number) => {
+    let cursor = from;
+    const entries = branches.map((branch) => {
+      const entry = { branch, start: cursor, anchor: at };
+      cursor += branch.span + step;
+      return entry;
+    });
+    for (const entry of entries.reverse()) pending.push(entry);
+  };
+  queue(tops, start, anchor, gap);
+  for (let next = pending.pop(); next; next = pending.pop()) {
+    const { row, span, children } = next.branch;
+    const { node, depth, width, height } = row;
+    const centred = (size: number) => next.start + (span - size) / 2;
+    const beside = side === "left" ? next.anchor - width : next.anchor;
+    const [x, y] = side === "down" ? [centred(width), next.anchor] : [beside, centred(height)];
+    positions.push({ node, depth, x, y, width, height, side });
+    const step = (side === "down" ? height : width) + parentGap;
+    const childAnchor = side === "left" ? next.anchor - step : next.anchor + step;
+    queue(children, centred(blockOf(children)), childAnchor, siblingGap);
+  }
+  return positions;
+}
+
+function bothSides({ row, children }: Branch, further: readonly Branch[]): NodePosition[] {
+  const right = children.filter((_, index) => index % 2 === 0);
+  const left = children.filter((_, index) => index % 2 === 1);
+  const height = Math.max(row.height, blockOf(right), blockOf(left));
+  return [
+    { ...row, x: 0, y: (height - row.height) / 2, side: "center" },
+    ...stack(right, "right", (height - blockOf(right)) / 2, row.width + parentGap, siblingGap),
+    ...stack(left, "left", (height - blockOf(left)) / 2, -parentGap, siblingGap),
+    ...stack(further, "right", height + siblingGap, 0, siblingGap),
+  ];
+}
+
+function arrange({ trees, direction, rootId }: SizedSheet): NodePosition[] {
+  if (direction === "down") return stack(growBranches(trees, "width"), "down", 0, 0, parentGap);
+  const tops = growBranches(trees, "height");
+  if (direction === "both" && tops[0]?.row.node.id === rootId) {
+    return bothSides(tops[0], tops.slice(1));
+  }
+  return stack(tops, direction === "left" ? "left" : "right", 0, 0, siblingGap);
+}
+
+/** Places a sheet that has nothing but a direction: subtrees stacked by their bounding boxes. */
+export function plainPlacement(sheet: SizedSheet): Placement {
+  const positions = arrange(sheet);
+  const drawn = unionOf(positions);
+  const toMargin = { x: padding - drawn.x, y: padding - drawn.y };
+  const automatic = emptyRecord<LayoutRect>();
+  for (const position of positions) automatic[position.node.id] = moveRect(position, toMargin);
+
+  const { offsets, parents } = sheet;
+  const moved =
+    offsets.size > 0 ? applyCanvasOffsets(automatic, parents, offsets).rects : automatic;
+  const bounds = boundsOfRects(moved);
+  const back = { x: Math.max(0, padding - bounds.x), y: Math.max(0, padding - bounds.y) };
+  const baseRects = emptyRecord<LayoutRect>();
+  const placedRects = emptyRecord<LayoutRect>();
+  for (const position of positions) {
+    const { id } = position.node;
+    baseRects[id] = moveRect(automatic[id] ?? position, back);
+    placedRects[id] = moveRect(moved[id] ?? position, back);
+    Object.assign(position, placedRects[id]);
+  }
+  const size = canvasSize(bounds.x + bounds.width + back.x, bounds.y + bounds.height + back.y);
+  return { positions, baseRects, placedRects, boundaries: [], summaries: [], ...size };
+}
