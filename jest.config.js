@@ -1,3 +1,7 @@
+// The Markdown parser and its helpers come only as ES modules.
+const MARKDOWN_MODULES =
+  "micromark|mdast|unist|character-|decode-named|devlop|get-east-asian|longest-streak|markdown-table|zwitch|ccount";
+
 // Jest runs only the Android flavour; all other tests run on Vitest and Playwright.
 module.exports = {
   preset: "jest-expo/android",
@@ -8,9 +12,11 @@ module.exports = {
   setupFiles: ["react-native-gesture-handler/jestSetup"],
   moduleNameMapper: {
     "^@/(.*)$": "<rootDir>/$1",
+    "^lucide-react-native/icons/(.*)$":
+      "<rootDir>/node_modules/lucide-react-native/dist/cjs/icons/$1.js",
     "^react-native-worklets$": "react-native-worklets/lib/module/mock",
   },
   transformIgnorePatterns: [
-    "/node_modules/(?!(.*react-native|expo|@expo|@react-navigation|@noble))",
+    `/node_modules/(?!(.*react-native|expo|@expo|@react-navigation|@noble|${MARKDOWN_MODULES}))`,
   ],
 };

@@ -17,7 +17,6 @@ import {
   FILE_TOO_LARGE,
   type FileBridge,
   type FileRecord,
-  fitWithin,
   MAX_FILE_BYTES,
   type OutgoingFile,
   PHOTO_QUALITY,
@@ -44,17 +43,14 @@ async function readFile(uri: string, fileName?: string): Promise<Answer<FileReco
 }
 
 async function toJpeg(asset: ImagePickerAsset, maxEdge: number): Promise<PhotoRecord> {
-  const context = ImageManipulator.manipulate(asset.uri);
+  const context = ImageManipulator.manipulate(asset.uri, { maxWidth: maxEdge, maxHeight: maxEdge });
   try {
-    // Only the decoded image knows its size once it has been turned upright.
-    const upright = await context.renderAsync();
-    const image = await context.resize(fitWithin(upright, maxEdge)).renderAsync();
+    const image = await context.renderAsync();
     const saved = await image.saveAsync({
       format: SaveFormat.JPEG,
       compress: PHOTO_QUALITY,
       base64: true,
     });
-    upright.release();
     image.release();
     discard(saved.uri);
     return {

@@ -8,7 +8,6 @@ import {
   FILE_TOO_LARGE,
   type FileBridge,
   type FileRecord,
-  fitWithin,
   MAX_FILE_BYTES,
   type OutgoingFile,
   PHOTO_QUALITY,
@@ -39,6 +38,12 @@ async function readFile(file: File): Promise<Answer<FileRecord>> {
 async function pickFile(chooser: Chooser): Promise<Answer<FileRecord>> {
   const [file] = await chooseFiles(chooser);
   return file ? readFile(file) : CANCELED;
+}
+
+function fitWithin(size: { width: number; height: number }, maxEdge: number) {
+  const scale = Math.min(1, maxEdge / Math.max(size.width, size.height));
+  const scaled = (edge: number) => Math.max(1, Math.round(edge * scale));
+  return { width: scaled(size.width), height: scaled(size.height) };
 }
 
 async function toJpeg(file: File, maxEdge: number): Promise<PhotoRecord> {

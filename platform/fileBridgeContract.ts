@@ -67,9 +67,3 @@ export function withoutSystemErrors<Args extends unknown[], Result>(
 ): (...args: Args) => Promise<Result | FailedAnswer> {
   return (...args) => method(...args).catch((): FailedAnswer => ({ status: "error" }));
 }
-
-export function fitWithin(size: { width: number; height: number }, maxEdge: number) {
-  const scale = Math.min(1, maxEdge / Math.max(size.width, size.height));
-  const scaled = (edge: number) => Math.max(1, Math.round(edge * scale));
-  return { width: scaled(size.width), height: scaled(size.height) };
-}

@@ -1,0 +1,83 @@
+import type { Root } from "mdast";
+import { fromMarkdown } from "mdast-util-from-markdown";
+import { gfmStrikethroughFromMarkdown } from "mdast-util-gfm-strikethrough";
+import { gfmTableFromMarkdown } from "mdast-util-gfm-table";
+import { gfmTaskListItemFromMarkdown } from "mdast-util-gfm-task-list-item";
+import { mathFromMarkdown } from "mdast-util-math";
+import { cjkFriendlyExtension } from "micromark-extension-cjk-friendly";
+import { gfmStrikethroughCjkFriendly } from "micromark-extension-cjk-friendly-gfm-strikethrough";
+import { gfmTable } from "micromark-extension-gfm-table";
+import { gfmTaskListItem } from "micromark-extension-gfm-task-list-item";
+import { math } from "micromark-extension-math";
+import type { Code, Construct, Extension } from "micromark-util-types";
+
+const DOLLAR = "$".charCodeAt(0);
+
+/** Between single dollars a formula touches both signs and no digit follows: "$5 到 $10" is money. */
+function isFormula(source: string, next: Code): boolean {
+  const digitFollows = next !== null && next > 0 && /\d/.test(String.fromCharCode(next));
+  return source.startsWith("$$") || !(digitFollows || /^\$\s|\s\$$/.test(source));
+}
+
+function exceptMoney(formula: Construct): Construct {
+  return {
+    ...formula,
+    tokenize(effects, ok, nok) {
+      const start = this.now();
+      const judge = (next: Code) =>
+        isFormula(this.sliceSerialize({ start, end: this.now() }), next) ? ok(next) : nok(next);
+      return formula.tokenize.call(this, effects, judge, nok);
+    },
+  };
+}
+
+function formulas(): Extension {
+  const { flow, text } = math();
+  return { flow, text: { [DOLLAR]: [text?.[DOLLAR] ?? []].flat().map(exceptMoney) } };
+}
+
+// Single tildes are how Chinese writes ranges: "3~5 天".
+const inlineMarks = () => [
+  cjkFriendlyExtension(),
+  gfmStrikethroughCjkFriendly({ singleTilde: false }),
+  formulas(),
+];
+
+const BLOCK_CONSTRUCTS = [
+  "blockQuote",
+  "codeFenced",
+  "codeIndented",
+  "definition",
+  "headingAtx",
+  "htmlFlow",
+  "list",
+  "mathFlow",
+  "setextUnderline",
+  "thematicBreak",
+];
+
+export function readNote(text: string): Root {
+  return fromMarkdown(text, {
+    // HTML is shown as typed, so a tag must not switch off the Markdown that follows it.
+    extensions: [
+      ...inlineMarks(),
+      gfmTable(),
+      gfmTaskListItem(),
+      { disable: { null: ["htmlFlow"] } },
+    ],
+    mdastExtensions: [
+      gfmStrikethroughFromMarkdown(),
+      mathFromMarkdown(),
+      gfmTableFromMarkdown(),
+      gfmTaskListItemFromMarkdown(),
+    ],
+  });
+}
+
+/** Gives paragraphs only: a title such as "1. 背景" is no list. */
+export function readTitle(text: string): Root {
+  return fromMarkdown(text, {
+    extensions: [...inlineMarks(), { disable: { null: BLOCK_CONSTRUCTS } }],
+    mdastExtensions: [gfmStrikethroughFromMarkdown(), mathFromMarkdown()],
+  });
+}

@@ -1,0 +1,131 @@
+import { describe, expect, test } from "vitest";
+import {
+  hasMarkdownOrMathSyntax,
+  type MarkdownInline,
+  parseMarkdownBlocks,
+  parseMarkdownInline,
+  stripInlineMarkdownText,
+  summarizeNoteForBadge,
+  toggleMarkdownTaskAtLine,
+} from "./index";
+
+function sketch(nodes: MarkdownInline[]): string {
+  return nodes
+    .map((node) => {
+      if (node.type === "text") return node.value;
+      if (node.type === "break") return "⏎";
+      if (node.type === "image") return `image(${node.src})`;
+      if (node.type === "math" && node.display) return `display(${node.value})`;
+      return `${node.type}(${"children" in node ? sketch(node.children) : node.value})`;
+    })
+    .join("");
+}
+
+const text = (value: string) => [{ type: "text", value }];
+
+describe("titles", () => {
+  test.each([
+    ["**重点：**内容", "strong(重点：)内容"],
+    ["先~~「旧」~~后*新*", "先del(「旧」)后em(新)"],
+    ["_a_ 和 `a*b*`", "em(a) 和 code(a*b*)"],
+    ["1. **背景**\n# 二\n\n- 三", "1. strong(背景)⏎# 二⏎⏎- 三"],
+    ["面积$a_1*b_2*c$与$$x$$", "面积math(a_1*b_2*c)与display(x)"],
+    ["$5 到 $10，或 $x$", "$5 到 $10，或 math(x)"],
+    ["[**官网**](https://a.example)![图](b.png)", "link(strong(官网))image(b.png)"],
+    ["List<T> *x*<br>y", "List<T> em(x)⏎y"],
+  ])("%j has marks", (title, expected) => {
+    expect(hasMarkdownOrMathSyntax(title)).toBe(true);
+    expect(sketch(parseMarkdownInline(title))).toBe(expected);
+  });
+
+  test.each(["snake_case_name", "3~5 天或 7~9 天", "花了$5，又花了$10", "2 * 3 * 4", "C# [草稿]"])(
+    "%j is plain text",
+    (title) => {
+      expect(hasMarkdownOrMathSyntax(title)).toBe(false);
+      expect(sketch(parseMarkdownInline(title))).toBe(title);
+    },
+  );
+
+  test("stripping keeps the words", () => {
+    expect(stripInlineMarkdownText("**重点：**[看](https://a.example) `x` $y$")).toBe(
+      "重点：看 x y",
+    );
+  });
+});
+
+describe("notes", () => {
+  test.each([
+    ["## 题", { type: "heading", level: 2, children: text("题") }],
+    ["---", { type: "hr" }],
+    ["```js\n```", { type: "code", lang: "js", value: "" }],
+    ["$$x^2$$", { type: "math", value: "x^2" }],
+    ["$$a\n+b\n$$", { type: "math", value: "a\n+b" }],
+    ["> 引", { type: "blockquote", blocks: [{ children: text("引") }] }],
+    ["7. a\n\n   b", { start: 7, items: [{ checked: null, subLists: [{ children: text("b") }] }] }],
+    ["a|b\n-|-:\n1", { alignments: ["", "right"], rows: [[text("1")]] }],
+  ])("%j", (note, block) => {
+    expect(hasMarkdownOrMathSyntax(note)).toBe(true);
+    expect(parseMarkdownBlocks(note)).toMatchObject([block]);
+  });
+
+  test("references are resolved, and a bare address ends where the sentence goes on", () => {
+    expect(
+      parseMarkdownBlocks("[甲][1]见https://b.example/x。\n\n[1]: https://a.example"),
+    ).toMatchObject([
+      {
+        children: [
+          { href: "https://a.example" },
+          { value: "见" },
+          { href: "https://b.example/x" },
+          { value: "。" },
+        ],
+      },
+    ]);
+  });
+
+  test.each([">".repeat(40), ">".repeat(5000), "- ".repeat(300)])(
+    "extreme nesting stays shallow and keeps its text %#",
+    (marks) => {
+      const tree = JSON.stringify(parseMarkdownBlocks(`${marks}深处`));
+      expect(tree).toContain("深处");
+      expect(tree.split('"type"').length).toBeLessThan(20);
+    },
+  );
+
+  test("a summary is one short line without marks", () => {
+    expect(summarizeNoteForBadge("# 计划\n\n- [ ] **设计**\n- 开发")).toBe("计划 设计 开发");
+    expect(summarizeNoteForBadge("😀".repeat(500))).toBe(`${"😀".repeat(60)}…`);
+    expect(summarizeNoteForBadge("---")).toBe("");
+  });
+});
+
+describe("ticking a task", () => {
+  const lines = [
+    "- [ ] 甲 [ ]",
+    "  1. [X] 乙",
+    "",
+    "> - [ ] 丙",
+    "```",
+    "- [ ] 代码",
+    "```",
+    "- 丁 [ ]",
+    "- [ ]",
+  ];
+
+  test.each([
+    [0, "- [x] 甲 [ ]"],
+    [1, "  1. [ ] 乙"],
+    [3, "> - [x] 丙"],
+    [8, "- [x]"],
+  ])("changes line %i alone, whatever the line ends", (index, line) => {
+    for (const end of ["\n", "\r\n", "\r"]) {
+      expect(toggleMarkdownTaskAtLine(lines.join(end), index)).toBe(
+        lines.with(index, line).join(end),
+      );
+    }
+  });
+
+  test.each([2, 5, 7, 99, -1])("leaves the note alone when line %i is no task", (index) => {
+    expect(toggleMarkdownTaskAtLine(lines.join("\n"), index)).toBe(lines.join("\n"));
+  });
+});

@@ -1,0 +1,33 @@
+import { useState } from "react";
+import { Image, StyleSheet } from "react-native";
+import { type BlockContext, BlockText } from "./BlockText";
+
+/** A shared note must not be able to show this device's files: no "file:" or "content:". */
+const LOADABLE_SOURCE = /^(?:https?:\/\/|data:image\/(?:png|jpe?g|gif|webp|avif|bmp);base64,)/i;
+
+export function NoteImage({
+  src,
+  alt,
+  context,
+}: {
+  src: string;
+  alt: string;
+  context: BlockContext;
+}) {
+  const [failedSource, setFailedSource] = useState<string>();
+  if (!LOADABLE_SOURCE.test(src) || failedSource === src) {
+    return <BlockText nodes={[{ type: "image", src, alt }]} context={context} />;
+  }
+  return (
+    <Image
+      source={{ uri: src }}
+      resizeMode="contain"
+      accessible
+      accessibilityLabel={alt || "图片"}
+      onError={() => setFailedSource(src)}
+      style={[styles.image, { backgroundColor: context.raised }]}
+    />
+  );
+}
+
+const styles = StyleSheet.create({ image: { width: "100%", height: 160, borderRadius: 8 } });

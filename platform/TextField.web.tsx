@@ -1,0 +1,51 @@
+import { type FocusEvent, useLayoutEffect, useRef, useState } from "react";
+import { TextInput } from "react-native";
+import type { TextFieldProps } from "./TextField";
+
+const NO_BOX = { display: "contents" };
+
+/** Adds what the browser's text input lacks: an end of editing, and care for input methods. */
+export function TextField({ value, onChangeText, onEndEditing, ...props }: TextFieldProps) {
+  // Writing a value into the field aborts a composition. So composed text stays as it is until the
+  // composition is over and the owner has answered.
+  const composing = useRef(false);
+  const [composed, setComposed] = useState<string>();
+
+  // A new value is that answer.
+  useLayoutEffect(() => {
+    if (!composing.current) setComposed(undefined);
+  }, [value]);
+
+  function change(text: string) {
+    setComposed(composing.current ? text : undefined);
+    onChangeText?.(text);
+  }
+
+  function endEditing({ target }: FocusEvent) {
+    composing.current = false;
+    setComposed(undefined);
+    if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) {
+      onEndEditing?.({ nativeEvent: { text: target.value } });
+    }
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears the events of the field inside
+    <div
+      style={NO_BOX}
+      onBlur={endEditing}
+      onCompositionStart={() => {
+        composing.current = true;
+      }}
+      onCompositionEnd={() => {
+        composing.current = false;
+      }}
+    >
+      <TextInput
+        {...props}
+        value={value === undefined ? undefined : (composed ?? value)}
+        onChangeText={change}
+      />
+    </div>
+  );
+}
