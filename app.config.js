@@ -29,9 +29,11 @@ module.exports = {
   slug: "velmora",
   version,
   scheme: "tessun",
+  icon: "./assets/icon.png",
   platforms: ["android", "web"],
   userInterfaceStyle: "automatic",
   android: {
+    adaptiveIcon: { foregroundImage: "./assets/icon-foreground.png", backgroundColor: "#FAF7EE" },
     package: process.env.EXPO_PUBLIC_APPLICATION_ID || "example.velmora.app",
     versionCode,
     intentFilters: [

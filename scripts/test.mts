@@ -7,6 +7,7 @@ for (const script of [
   "check:unused",
   "test:unit",
   "build",
+  "build:pages",
   "test:e2e",
   "test:android",
   "build:android",

@@ -5,17 +5,19 @@ import type { EditorHeaderProps } from "./headerProps";
 import { NODE_TOOLS } from "./nodeTools";
 import { ViewSegmentedControl } from "./ViewSegmentedControl";
 
-/** Below this window width the islands tighten and drop their lesser tools. */
+/** Below this window width the islands drop their lesser tools. */
 export const ROOMY_WIDTH = 720;
 
 function useIsland({ frame, busy, readonly }: EditorHeaderProps) {
   const metrics = useLayoutMetrics();
   const roomy = metrics.width >= ROOMY_WIDTH;
-  const style = roomy ? undefined : own.tightTool;
+  // Up to a tablet held upright, every pixel that the tools give up goes to the title.
+  const tight = !metrics.isExpanded;
+  const style = tight && own.tightTool;
   return {
     ...metrics,
     roomy,
-    islandStyle: [frame.styles.headerIsland, !roomy && own.tightIsland],
+    islandStyle: [frame.styles.headerIsland, tight && own.tightIsland],
     tool: { frame, style, disabled: busy },
     editTool: (possible: boolean | undefined) => ({
       frame,

@@ -28,7 +28,7 @@ function safePadding(kind: SheetPresentation, { top, right, bottom, left }: Edge
     return { paddingLeft: left, paddingRight: right, paddingBottom: Math.max(8, bottom) };
   if (kind === "side-sheet")
     return { paddingTop: top, paddingRight: right, paddingBottom: Math.max(12, bottom) };
-  return { paddingBottom: 12 };
+  return { paddingTop: 6, paddingBottom: 12 };
 }
 
 /** The bare panel of a sheet, shaped for the window and clear of the system bars and the keyboard. */

@@ -1,0 +1,11 @@
+// Pages that host parts of the interface on their own, for the browser tests. The path names the page.
+import { registerRoot } from "@velmora/platform/launch";
+import { OverlaysPage } from "./OverlaysPage";
+
+const PAGES = { overlays: OverlaysPage };
+
+export type TestPageName = keyof typeof PAGES;
+
+for (const [name, Page] of Object.entries(PAGES)) {
+  if (location.pathname === `/pages/${name}`) registerRoot(name, Page);
+}
