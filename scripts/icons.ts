@@ -22,17 +22,17 @@ function drawing(share: number, background: string): string {
 writeFileSync("public/favicon.svg", drawing(0.9, palette.light.canvas));
 
 async function drawLauncherIcons(): Promise<void> {
-const browser = await chromium.launch(chromiumLaunchOptions());
-const page = await browser.newPage({ viewport: { width: 512, height: 512 } });
-for (const [path, svg] of Object.entries({
-  "assets/icon.png": drawing(0.76, palette.light.canvas),
-  // Launchers cut an adaptive icon down to the middle of its layers.
-  "assets/icon-foreground.png": drawing(0.5, "none"),
-})) {
-  await page.setContent(`<body style="margin:0">${svg}</body>`);
-  await page.screenshot({ path, omitBackground: true });
-}
-await browser.close();
+  const browser = await chromium.launch(chromiumLaunchOptions());
+  const page = await browser.newPage({ viewport: { width: 512, height: 512 } });
+  for (const [path, svg] of Object.entries({
+    "assets/icon.png": drawing(0.76, palette.light.canvas),
+    // Launchers cut an adaptive icon down to the middle of its layers.
+    "assets/icon-foreground.png": drawing(0.5, "none"),
+  })) {
+    await page.setContent(`<body style="margin:0">${svg}</body>`);
+    await page.screenshot({ path, omitBackground: true });
+  }
+  await browser.close();
 }
 
 void drawLauncherIcons();

@@ -4,15 +4,27 @@ import { palette } from "@velmora/tokens";
 import { frameFor, SheetShell, UiRoot } from "@velmora/ui";
 import { DeviceEventEmitter, Dimensions, Text } from "react-native";
 
-jest.mock("react-native-safe-area-context", () => jest.requireActual<{ default: object }>("react-native-safe-area-context/jest/mock").default);
-jest.mock("@velmora/platform/keyValueStore", () => jest.requireActual("../support/platform/keyValueStore"));
+jest.mock(
+  "react-native-safe-area-context",
+  () => jest.requireActual<{ default: object }>("react-native-safe-area-context/jest/mock").default,
+);
+jest.mock("@velmora/platform/keyValueStore", () =>
+  jest.requireActual("../support/platform/keyValueStore"),
+);
 
 test("a sheet hides the screen, tightens above the keyboard and closes on the back button", async () => {
   const onClose = jest.fn();
   await render(
     <UiRoot>
       <Text>文库</Text>
-      <SheetShell visible reducedMotion frame={frameFor(palette.light)} title="设置" subtitle="外观" onClose={onClose}>
+      <SheetShell
+        visible
+        reducedMotion
+        frame={frameFor(palette.light)}
+        title="设置"
+        subtitle="外观"
+        onClose={onClose}
+      >
         <Text>内容</Text>
       </SheetShell>
     </UiRoot>,

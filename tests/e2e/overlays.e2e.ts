@@ -14,7 +14,9 @@ async function openForm(page: Page) {
 
 test.beforeEach(({ page }) => openTestPage(page, "overlays"));
 
-test("back closes stacked overlays newest first, and only the top one is accessible", async ({ page }) => {
+test("back closes stacked overlays newest first, and only the top one is accessible", async ({
+  page,
+}) => {
   const accessible = page.getByRole("dialog");
   await press(page, "演示");
   await press(page, "下一幕");
@@ -32,16 +34,21 @@ test("back closes stacked overlays newest first, and only the top one is accessi
 
 test("following a link within the page is not taken for the back button", async ({ page }) => {
   await openForm(page);
-  await page.evaluate(() => new Promise((done) => {
-    addEventListener("hashchange", done);
-    location.hash = "elsewhere";
-  }));
+  await page.evaluate(
+    () =>
+      new Promise((done) => {
+        addEventListener("hashchange", done);
+        location.hash = "elsewhere";
+      }),
+  );
   await expect(page.getByRole("dialog")).toBeVisible();
   await page.goBack();
   await expect(page.getByTestId("form")).toHaveCount(0);
 });
 
-test("a sheet opened again while leaving turns round where it is, and keeps its state", async ({ page }) => {
+test("a sheet opened again while leaving turns round where it is, and keeps its state", async ({
+  page,
+}) => {
   await page.clock.install();
   await openTestPage(page, "overlays");
   await openForm(page);
@@ -65,7 +72,9 @@ test("a sheet opened again while leaving turns round where it is, and keeps its 
   await expect(page.getByRole("switch")).not.toBeChecked();
 });
 
-test("with reduced motion a sheet comes and goes while the clock stands still", async ({ page }) => {
+test("with reduced motion a sheet comes and goes while the clock stands still", async ({
+  page,
+}) => {
   await page.emulateMedia({ reducedMotion: "reduce" });
   await page.clock.install();
   await openTestPage(page, "overlays");
@@ -80,7 +89,12 @@ test("with reduced motion a sheet comes and goes while the clock stands still", 
 
 test("a tap on any side of a dialog closes it, a tap inside does not", async ({ page }) => {
   await page.setViewportSize({ width: 1180, height: 820 });
-  for (const [x, y] of [[590, 4], [590, 816], [10, 400], [1170, 400]] as const) {
+  for (const [x, y] of [
+    [590, 4],
+    [590, 816],
+    [10, 400],
+    [1170, 400],
+  ] as const) {
     await openForm(page);
     await page.getByRole("heading").click();
     await expect(page.getByRole("dialog")).toBeVisible();
@@ -89,7 +103,9 @@ test("a tap on any side of a dialog closes it, a tap inside does not", async ({ 
   }
 });
 
-test("a field whose text is held outside its sheet keeps caret, composition and focus", async ({ page }) => {
+test("a field whose text is held outside its sheet keeps caret, composition and focus", async ({
+  page,
+}) => {
   await openForm(page);
   const field = page.getByRole("textbox", { name: "名称" });
   await field.fill("ad");
@@ -97,7 +113,11 @@ test("a field whose text is held outside its sheet keeps caret, composition and 
   await page.keyboard.type("bc");
   const ime = await page.context().newCDPSession(page);
   for (const text of ["n", "ni"]) {
-    await ime.send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
+    await ime.send("Input.imeSetComposition", {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
   }
   await ime.send("Input.insertText", { text: "你" });
   await expect(field).toHaveValue("abc你d");

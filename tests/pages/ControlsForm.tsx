@@ -1,4 +1,23 @@
-import { AlertLine, BusyRow, ButtonRow, Card, CheckRow, Chip, ChipRow, Description, EmptyBox, NoticeLine, type PresentationFrame, ProgressBar, SectionLabel, SegmentedControl, SheetButton, SwitchRow, Tag, TextField } from "@velmora/ui";
+import {
+  AlertLine,
+  BusyRow,
+  ButtonRow,
+  Card,
+  CheckRow,
+  Chip,
+  ChipRow,
+  Description,
+  EmptyBox,
+  NoticeLine,
+  type PresentationFrame,
+  ProgressBar,
+  SectionLabel,
+  SegmentedControl,
+  SheetButton,
+  SwitchRow,
+  Tag,
+  TextField,
+} from "@velmora/ui";
 import { useState } from "react";
 
 const THEMES = [
@@ -15,10 +34,21 @@ export function ControlsForm({ frame }: { frame: PresentationFrame }) {
     <>
       <AlertLine frame={frame} text="两次输入的密码不一致。" />
       <NoticeLine frame={frame} text="已与云端核对最新状态。" />
-      <Card frame={frame} title="外观与交互" icon="palette" accessory={<Tag frame={frame}>v1.0</Tag>}>
+      <Card
+        frame={frame}
+        title="外观与交互"
+        icon="palette"
+        accessory={<Tag frame={frame}>v1.0</Tag>}
+      >
         <SectionLabel frame={frame}>色彩外观</SectionLabel>
         <SegmentedControl frame={frame} options={THEMES} value={theme} onChange={setTheme} />
-        <SwitchRow frame={frame} label="节点操作触感反馈" stateLabel={on ? "已开启" : "已关闭"} value={on} onChange={setOn} />
+        <SwitchRow
+          frame={frame}
+          label="节点操作触感反馈"
+          stateLabel={on ? "已开启" : "已关闭"}
+          value={on}
+          onChange={setOn}
+        />
         <CheckRow frame={frame} label="我已知晓" value={on} onChange={setOn} />
         <ChipRow>
           <Chip frame={frame} label="收件箱" icon="inbox" selected />
