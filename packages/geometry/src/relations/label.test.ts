@@ -22,7 +22,7 @@ it.each<[string, RelationLabelOptions, object]>([
   ["above an earlier label", { occupied: [box(1032, 14, 36, 20)] }, box(1032, -14, 36, 20)],
   ["below when that is nearer", { nodes: [box(1000, -20)] }, box(1032, 34, 36, 20)],
   ["along the curve past a wall", { nodes: [box(1000, -500, 100, 1000)] }, { y: 14, x: 617.325 }],
-  ["where it covers least", { nodes: [box(-100, -230, 2400, 1000)] }, box(1032, -226, 36, 20)],
+  ["where it covers least", { nodes: [box(-100, -215, 2400, 1000)] }, box(1032, -226, 36, 20)],
   ["near the middle among equals", { nodes: [box(0, -900, 2400, 2000)] }, box(1032, 18, 36, 20)],
 ])("places a label %s", (_, options, frame) => {
   const near = Object.entries(frame).map(([key, value]) => [key, expect.closeTo(value)]);
