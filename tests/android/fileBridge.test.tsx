@@ -13,5 +13,7 @@ test("a shared file is written inside the cache, and cannot be handed back in", 
   const [uri = ""] = jest.mocked(shareAsync).mock.calls[0] ?? [];
   expect(uri).toMatch(/\/outgoing\/\d+\/a\.pdf$/);
   expect(await new File(uri).base64()).toBe("AQID");
-  expect(await readLocalInboundFile(uri)).toMatchObject({ message: expect.stringContaining("无法读取该位置") });
+  expect(await readLocalInboundFile(uri)).toMatchObject({
+    message: expect.stringContaining("无法读取该位置"),
+  });
 });

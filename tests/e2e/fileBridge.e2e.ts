@@ -26,7 +26,9 @@ function willChoose(page: Page, name: string, buffer: Buffer) {
   page.once("filechooser", (chooser) => chooser.setFiles({ name, mimeType: "image/png", buffer }));
 }
 
-test("a picked file arrives whole, a photo is reduced, and a false photo is an error", async ({ page }) => {
+test("a picked file arrives whole, a photo is reduced, and a false photo is an error", async ({
+  page,
+}) => {
   const png = await page.screenshot();
   willChoose(page, "白板.png", png);
   expect(await page.evaluate(() => platform.VelmoraFileBridge.pickDocument())).toEqual({

@@ -4,7 +4,9 @@ import { openTestPage } from "../support/testPages";
 
 test.beforeEach(({ page }) => openTestPage(page, "richText"));
 
-test("formulas are drawn, a broken one shows its source, and nothing overflows", async ({ page }) => {
+test("formulas are drawn, a broken one shows its source, and nothing overflows", async ({
+  page,
+}) => {
   await expect(page.getByRole("img", { name: "f(x)=" }).locator("path").first()).toBeVisible();
   await expect(page.getByText("\\frac{1}{", { exact: true })).toBeVisible();
   await expect(page.getByText("重点：", { exact: true })).toHaveCSS("font-weight", "700");
@@ -16,7 +18,9 @@ test("ticking a task changes exactly its line", async ({ page }) => {
   const box = page.getByRole("checkbox").nth(2);
   await box.click();
   await expect(box).toBeChecked();
-  expect(await page.getByTestId("source").textContent()).toBe(SAMPLE_NOTE.replace("[ ] 访谈", "[x] 访谈"));
+  expect(await page.getByTestId("source").textContent()).toBe(
+    SAMPLE_NOTE.replace("[ ] 访谈", "[x] 访谈"),
+  );
 });
 
 test("only web links open, and no image is read from the device", async ({ page, context }) => {
@@ -25,7 +29,10 @@ test("only web links open, and no image is read from the device", async ({ page,
   await expect(page.locator("img")).toHaveAttribute("alt", "色块");
 
   await context.route("https://example.com/**", (route) => route.fulfill({ body: "" }));
-  const [opened] = await Promise.all([context.waitForEvent("page"), page.getByRole("link").click()]);
+  const [opened] = await Promise.all([
+    context.waitForEvent("page"),
+    page.getByRole("link").click(),
+  ]);
   await expect(opened).toHaveURL("https://example.com/a");
 });
 
@@ -33,7 +40,11 @@ async function compose(page: Page, steps: string[]) {
   const input = await page.context().newCDPSession(page);
   await page.getByTestId("title").focus();
   for (const text of steps) {
-    await input.send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
+    await input.send("Input.imeSetComposition", {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
     await expect(page.getByTestId("title")).toHaveValue(text);
   }
   return input;

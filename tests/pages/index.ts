@@ -1,8 +1,9 @@
 // Pages that host parts of the interface on their own, for the browser tests. The path names the page.
 import { registerRoot } from "@velmora/platform/launch";
 import { OverlaysPage } from "./OverlaysPage";
+import { RichTextPage } from "./RichTextPage";
 
-const PAGES = { overlays: OverlaysPage };
+const PAGES = { overlays: OverlaysPage, richText: RichTextPage };
 
 export type TestPageName = keyof typeof PAGES;
 

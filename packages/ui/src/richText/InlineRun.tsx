@@ -18,7 +18,7 @@ import {
 } from "./inlineSegments";
 import { NativeMathSvg } from "./NativeMathSvg";
 
-export const CODE_BACKGROUND = "rgba(128, 148, 138, 0.16)";
+const CODE_BACKGROUND = "rgba(128, 148, 138, 0.16)";
 const MAX_INLINE_FORMULA_WIDTH = 260;
 const JUSTIFY = { left: "flex-start", center: "center", right: "flex-end" } as const;
 
