@@ -10,7 +10,7 @@ export interface DocumentLineage {
 export interface CloudBundle {
   documentId: string;
   title: string;
-  /** Empty in a `deltaOnly` export. */
+  /** Empty in a light reply to a `deltaOnly` export. */
   snapshotBase64: string;
   /** What the given remote version lacks; the empty text when it lacks nothing. */
   deltaBase64?: string;

@@ -11,6 +11,10 @@ export const CANVAS_EXTENSION = "org.tessun.canvas";
 export const GROUPS_EXTENSION = "org.tessun.groups";
 export const LAYOUT_EXTENSION = "org.tessun.layout";
 export const CURVE_EXTENSION = "org.tessun.curve";
+export const IMAGE_EXTENSION = "org.tessun.image";
+export const STAGE_EXTENSION = "org.tessun.stage";
+export const MARKERS_EXTENSION = "org.tessun.markers";
+export const AI_EXTENSION = "org.tessun.ai";
 
 export const LINK_PATTERN = /^(?:https?:\/\/[^\s]+|mailto:[^\s]+)$/;
 export const ASSET_ID_PATTERN = /^sha256:[0-9a-f]{64}$/;

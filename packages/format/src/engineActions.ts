@@ -187,7 +187,7 @@ interface CloudActions {
     payload: {
       id: string;
       remoteVersionVectorBase64?: string;
-      /** With a remote version: leave the snapshot out. */
+      /** With a remote version, in a light reply: leave the snapshot out. */
       deltaOnly?: boolean;
       /** Leave out the records, the summaries, the shown document and the portable form. */
       lightweightReply?: boolean;

@@ -22,4 +22,5 @@ export * from "./serialQueue";
 export * from "./stage";
 export * from "./stageCommands";
 export * from "./themeTokens";
+export * from "./titles";
 export * from "./transfer";

@@ -15,7 +15,7 @@ export const PortableAssetSchema = v.object({
   alt: v.optional(v.string()),
 });
 
-const PortableRelationSchema = v.object({
+export const PortableRelationSchema = v.object({
   id,
   from: id,
   to: id,
@@ -37,7 +37,7 @@ const PortableSheetSchema = v.object({
 export const PortableDocumentSchema = v.object({
   format: v.literal(FORMAT_NAME),
   formatVersion: v.string(),
-  id,
+  documentId: id,
   title: v.string(),
   theme: v.optional(
     v.object({ id: v.optional(id), tokens: v.optional(v.record(v.string(), v.string())) }),

@@ -1,7 +1,5 @@
 import type { AppModel } from "./appModel";
-import { type LibraryEntry, resolveEffectiveDocumentTitle } from "./libraryEntry";
-
-export const INBOX_TITLE = "收件箱";
+import { INBOX_TITLE, type LibraryEntry, resolveEffectiveDocumentTitle } from "./libraryEntry";
 
 type Library = Pick<AppModel, "entries" | "localTrash">;
 

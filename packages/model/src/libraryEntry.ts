@@ -24,14 +24,4 @@ export interface TrashEntry {
   inCloudTrash: boolean;
 }
 
-export const UNTITLED_DOCUMENT = "未命名文档";
-const PLACEHOLDER_TITLES = ["", "未命名脑图", UNTITLED_DOCUMENT];
-const PLACEHOLDER_ROOT_TITLES = [...PLACEHOLDER_TITLES, "中心主题"];
-
-/** The title to show: a document that was never named goes by its root topic. */
-export function resolveEffectiveDocumentTitle(title: string, rootTitle = ""): string {
-  const own = title.trim();
-  if (!PLACEHOLDER_TITLES.includes(own)) return own;
-  const root = rootTitle.trim();
-  return PLACEHOLDER_ROOT_TITLES.includes(root) ? own || UNTITLED_DOCUMENT : root;
-}
+export { INBOX_TITLE, resolveEffectiveDocumentTitle, UNTITLED_DOCUMENT } from "@velmora/format";

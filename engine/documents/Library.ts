@@ -1,0 +1,247 @@
+import {
+  bytesToBase64,
+  type DocumentRecord,
+  type DocumentSummary,
+  type EngineDocument,
+  type PortableDocument,
+  TessunError,
+} from "@velmora/format";
+import type { DocumentContent, Sheet } from "./content";
+import { Replica } from "./crdt/Replica";
+import { readContent } from "./crdt/readContent";
+import { decodeBlob } from "./crdt/versions";
+import { writeDocument } from "./crdt/writeDocument";
+import { EMPTY_HISTORY, type History } from "./editing/history";
+import { toPortable } from "./portable";
+import { refuse } from "./refuse";
+import { showDocument, summarize } from "./views";
+
+export interface ReadableDocument {
+  record: DocumentRecord;
+  content: DocumentContent;
+  summary: DocumentSummary;
+}
+
+type Entry = ReadableDocument | { record: DocumentRecord; fault: string };
+
+/** Replaced whole, never changed, so that going back to an earlier state is one assignment. */
+interface State {
+  entries: ReadonlyMap<string, Entry>;
+  shown?: { id: string; sheetId?: string; history: History };
+  /** The images of the branch last copied or cut, which a paste would need. */
+  copiedAssetIds: readonly string[];
+}
+
+/** A replica, with the snapshot and the revision at which it last agreed with its record. */
+interface Loaded {
+  replica: Replica;
+  snapshot: string;
+  revision: number;
+}
+
+function readableEntry(record: DocumentRecord, content: DocumentContent): ReadableDocument {
+  return { record, content, summary: summarize(record.id, content) };
+}
+
+function readEntry(record: DocumentRecord): Entry {
+  let replica: Replica | undefined;
+  try {
+    replica = Replica.load([decodeBlob(record.snapshot)]);
+    return readableEntry(record, readContent(replica));
+  } catch (failure) {
+    const isNewer = failure instanceof TessunError && failure.code === "FORMAT_VERSION_UNSUPPORTED";
+    const fault = isNewer ? failure.message : "这份脑图的数据已损坏，无法打开。原数据已保留。";
+    return { record, fault };
+  } finally {
+    replica?.free();
+  }
+}
+
+/** Every stored document, as its record and as plain data, and which of them is shown. */
+export class Library {
+  private state: State = { entries: new Map(), copiedAssetIds: [] };
+  private readonly loaded = new Map<string, Loaded>();
+
+  get openId(): string | undefined {
+    return this.state.shown?.id;
+  }
+
+  get copiedAssetIds(): readonly string[] {
+    return this.state.copiedAssetIds;
+  }
+
+  set copiedAssetIds(copiedAssetIds: readonly string[]) {
+    this.state = { ...this.state, copiedAssetIds };
+  }
+
+  records(): DocumentRecord[] {
+    return Array.from(this.state.entries.values(), ({ record }) => record);
+  }
+
+  /** Also of a document that cannot be read. */
+  record(id: string): DocumentRecord | undefined {
+    return this.state.entries.get(id)?.record;
+  }
+
+  readable(): ReadableDocument[] {
+    return [...this.state.entries.values()].filter((entry) => "content" in entry);
+  }
+
+  find(id: string): ReadableDocument | undefined {
+    const entry = this.state.entries.get(id);
+    return entry && "content" in entry ? entry : undefined;
+  }
+
+  /** Refuses a document that is missing or cannot be read. */
+  get(id: string): ReadableDocument {
+    const entry = this.state.entries.get(id);
+    if (!entry) refuse("COMMAND_REJECTED", "找不到这份脑图，它可能已被删除。");
+    return "content" in entry ? entry : refuse("RECOVERY_REQUIRED", entry.fault);
+  }
+
+  content(id: string): DocumentContent {
+    return this.get(id).content;
+  }
+
+  portable(id: string): PortableDocument {
+    return toPortable(id, this.content(id));
+  }
+
+  /** The open document and its shown sheet. Refuses when none is open. */
+  open(): { id: string; content: DocumentContent; sheet: Sheet; history: History } {
+    const { id, sheetId, history } =
+      this.state.shown ?? refuse("COMMAND_REJECTED", "请先打开一份脑图。");
+    const content = this.content(id);
+    const sheet = content.sheets.find((sheet) => sheet.id === sheetId) ?? content.sheets[0];
+    return { id, content, sheet, history };
+  }
+
+  shownDocument(): EngineDocument | null {
+    if (!this.state.shown) return null;
+    const { id, content, sheet, history } = this.open();
+    const [canUndo, canRedo] = [history.undo.length > 0, history.redo.length > 0];
+    return { ...showDocument(id, content, sheet), canUndo, canRedo };
+  }
+
+  /** Opens a document. One that is open already keeps its undo history, and by default its sheet. */
+  show(id: string, sheetId?: string): void {
+    this.get(id);
+    const kept = this.openId === id ? this.state.shown : undefined;
+    const history = kept?.history ?? EMPTY_HISTORY;
+    this.state = { ...this.state, shown: { id, sheetId: sheetId ?? kept?.sheetId, history } };
+  }
+
+  close(): void {
+    this.state = { ...this.state, shown: undefined };
+  }
+
+  setHistory(history: History): void {
+    const { shown } = this.state;
+    this.state = { ...this.state, shown: shown && { ...shown, history } };
+  }
+
+  /** Stores the document under its `documentId` with a history of its own, and answers that id. */
+  create(document: PortableDocument): string {
+    this.adopt(document.documentId, writeDocument(document));
+    return document.documentId;
+  }
+
+  /** Makes the replica the document of that id, in place of any other. The library now owns it. */
+  adopt(id: string, replica: Replica): void {
+    this.unload(id);
+    this.loaded.set(id, { replica, snapshot: "", revision: -1 });
+    if (this.openId === id) this.setHistory(EMPTY_HISTORY);
+    this.save(id);
+  }
+
+  /** Stores a record as it is. */
+  put(record: DocumentRecord): void {
+    this.setEntry(readEntry(record));
+  }
+
+  remove(id: string): void {
+    const entries = new Map(this.state.entries);
+    entries.delete(id);
+    this.state = { ...this.state, entries };
+    if (this.openId === id) this.close();
+  }
+
+  /** Replaces all records, and answers the ids of the given ones that cannot be read. */
+  restore(records: readonly DocumentRecord[]): string[] {
+    const entries = new Map<string, Entry>();
+    const unreadableIds: string[] = [];
+    for (const record of records) {
+      const kept = this.find(record.id);
+      const isSame = kept?.record.snapshot === record.snapshot;
+      const entry = kept && isSame ? { ...kept, record } : readEntry(record);
+      if ("fault" in entry) unreadableIds.push(record.id);
+      else if (!isSame && this.openId === record.id) this.setHistory(EMPTY_HISTORY);
+      entries.set(record.id, "fault" in entry ? (kept ?? entry) : entry);
+    }
+    this.state = { ...this.state, entries };
+    if (this.openId && !entries.has(this.openId)) this.close();
+    return unreadableIds;
+  }
+
+  /** The document's CRDT, valid until the action ends. Call `save` after writing to it. */
+  replica(id: string): Replica {
+    const { snapshot } = this.get(id).record;
+    const loaded = this.loaded.get(id);
+    if (loaded?.snapshot === snapshot) return loaded.replica;
+    this.unload(id);
+    const replica = Replica.load([decodeBlob(snapshot)]);
+    this.loaded.set(id, { replica, snapshot, revision: replica.revision });
+    return replica;
+  }
+
+  /** Fills the mirror of the document's replica, which the first write would otherwise wait for. */
+  warmUp(id: string): void {
+    readContent(this.replica(id));
+  }
+
+  /** Commits the document's replica and, only if that holds anything new, renews its record. */
+  save(id: string): void {
+    const loaded = this.loaded.get(id);
+    if (!loaded) return;
+    const { replica } = loaded;
+    replica.doc.commit();
+    if (replica.revision === loaded.revision) return;
+
+    const content = readContent(replica);
+    const snapshot = bytesToBase64(replica.doc.export({ mode: "snapshot" }));
+    const updatedAt = Math.max(Date.now(), (this.record(id)?.updatedAt ?? 0) + 1);
+    this.loaded.set(id, { replica, snapshot, revision: replica.revision });
+    this.setEntry(readableEntry({ id, title: content.title, snapshot, updatedAt }, content));
+  }
+
+  /** Runs an action. If it fails at any point, the library is exactly as it was before. */
+  async atomically<T>(action: () => Promise<T>): Promise<T> {
+    const before = this.state;
+    try {
+      return await action();
+    } catch (failure) {
+      this.state = before;
+      throw failure;
+    } finally {
+      this.unloadIdle();
+    }
+  }
+
+  /** Keeps only the open document's replica, and that only while it agrees with its record. */
+  private unloadIdle(): void {
+    for (const [id, { replica, snapshot, revision }] of this.loaded) {
+      const agrees = snapshot === this.record(id)?.snapshot && revision === replica.revision;
+      if (id !== this.openId || !agrees) this.unload(id);
+    }
+  }
+
+  private unload(id: string): void {
+    this.loaded.get(id)?.replica.free();
+    this.loaded.delete(id);
+  }
+
+  private setEntry(entry: Entry): void {
+    const entries = new Map(this.state.entries).set(entry.record.id, entry);
+    this.state = { ...this.state, entries };
+  }
+}

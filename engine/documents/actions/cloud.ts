@@ -1,0 +1,160 @@
+// Handing a document's history out, and taking one in from the cloud or from a backup.
+import type { CloudBundle, EngineExtras } from "@velmora/format";
+import * as v from "valibot";
+import { changing } from "../../handler";
+import type { DocumentContent } from "../content";
+import { sameValue } from "../crdt/fields";
+import { Replica } from "../crdt/Replica";
+import { readBootstrapId, readContent } from "../crdt/readContent";
+import {
+  changedNoEarlierThan,
+  decodeBlob,
+  deltaSince,
+  encodeVersion,
+  isAhead,
+} from "../crdt/versions";
+import { writeDocument } from "../crdt/writeDocument";
+import { newDocumentId } from "../ids";
+import type { Library } from "../Library";
+import { parsePortable, toPortable } from "../portable";
+import { refuse } from "../refuse";
+import { duplicate } from "./library";
+import { flag, id, idList, optionalText } from "./payloads";
+
+type ImportReport = EngineExtras<"importCloudDocument">;
+const NEWER_LOCAL: ImportReport = { importSkippedReason: "newer-local" };
+
+function sameContent(a: DocumentContent, b: DocumentContent): boolean {
+  return sameValue(toPortable("", a), toPortable("", b));
+}
+
+function mergeInto(library: Library, documentId: string, blobs: Uint8Array[]): ImportReport {
+  const { bootstrapId } = library.content(documentId);
+  const replica = library.replica(documentId);
+  replica.merge(blobs);
+  // Loro merges foreign histories without complaint, and an update need not say whose it is.
+  if (readBootstrapId(replica) !== bootstrapId) refuseOtherHistory();
+  library.save(documentId);
+  return {};
+}
+
+function refuseOtherHistory(): never {
+  return refuse("VERSION_CONFLICT", "这些修改来自另一份文档历史，无法合并，本机内容已保留。");
+}
+
+/** Keeps what is stored under the id as a document of its own, before something else takes the id. */
+function keepLocal(library: Library, documentId: string): string | undefined {
+  if (library.find(documentId)) {
+    return duplicate(library, documentId, (title) => `${title}（本机副本）`);
+  }
+  const unreadable = library.record(documentId);
+  if (!unreadable?.snapshot) return undefined;
+  const keptId = newDocumentId();
+  library.put({ ...unreadable, id: keptId, title: `${unreadable.title}（本机副本）` });
+  return keptId;
+}
+
+interface Incoming {
+  documentId: string;
+  replica: Replica;
+  /** Absent for a portable document, whose history and age are unknown. */
+  blobs?: Uint8Array[];
+  preserveNewerLocal?: boolean;
+}
+
+/** Decides what becomes of a whole incoming document; "adopt" when it takes the local one's place. */
+function reconcile(library: Library, incoming: Incoming): ImportReport | "adopt" {
+  const { documentId, replica, blobs, preserveNewerLocal } = incoming;
+  const local = library.find(documentId);
+  if (!local) return "adopt";
+
+  if (blobs && readBootstrapId(replica) === local.content.bootstrapId) {
+    const isNewer = preserveNewerLocal && isAhead(library.replica(documentId).doc, replica.doc);
+    return isNewer ? NEWER_LOCAL : mergeInto(library, documentId, blobs);
+  }
+  if (!blobs && sameContent(local.content, readContent(replica))) return {};
+  const isKnownOlder = blobs && local.record.updatedAt < changedNoEarlierThan(replica.doc);
+  return preserveNewerLocal && !isKnownOlder ? NEWER_LOCAL : "adopt";
+}
+
+function takeIn(library: Library, incoming: Incoming): ImportReport {
+  const { documentId, replica } = incoming;
+  let isAdopted = false;
+  try {
+    const verdict = reconcile(library, incoming);
+    if (verdict !== "adopt") return verdict;
+    const local = library.find(documentId);
+    const isSame = local && sameContent(local.content, readContent(replica));
+    const keptLocalDocumentId = isSame ? undefined : keepLocal(library, documentId);
+    isAdopted = true;
+    library.adopt(documentId, replica);
+    return { keptLocalDocumentId };
+  } finally {
+    if (!isAdopted) replica.free();
+  }
+}
+
+const importEntries = {
+  id: v.pipe(id, v.minLength(1)),
+  snapshotBase64: optionalText,
+  updatesBase64: idList,
+  pendingUpdatesBase64: idList,
+  portable: v.optional(v.unknown()),
+  lineage: v.optional(v.object({ bootstrapId: v.string() })),
+  openAfter: flag,
+  deltaRecords: flag,
+  preserveNewerLocal: flag,
+};
+
+function importDocument(
+  library: Library,
+  payload: v.InferOutput<v.ObjectSchema<typeof importEntries, undefined>>,
+): ImportReport {
+  const { id: documentId, snapshotBase64, portable, lineage, preserveNewerLocal } = payload;
+  const updates = [...payload.updatesBase64, ...payload.pendingUpdatesBase64].map(decodeBlob);
+  if (snapshotBase64) {
+    const blobs = [decodeBlob(snapshotBase64), ...updates];
+    return takeIn(library, { documentId, replica: Replica.load(blobs), blobs, preserveNewerLocal });
+  }
+  if (portable && updates.length === 0) {
+    const replica = writeDocument(parsePortable(portable));
+    return takeIn(library, { documentId, replica, preserveNewerLocal });
+  }
+  if (lineage && lineage.bootstrapId !== library.content(documentId).bootstrapId) {
+    refuseOtherHistory();
+  }
+  return mergeInto(library, documentId, updates);
+}
+
+export const cloudActions = {
+  exportCloudBundle: changing(
+    { id, remoteVersionVectorBase64: optionalText, deltaOnly: flag, lightweightReply: flag },
+    (library, { id, remoteVersionVectorBase64: remote, deltaOnly, lightweightReply: light }) => {
+      const { record, content } = library.get(id);
+      const { doc } = library.replica(id);
+      const cloudBundle: CloudBundle = {
+        documentId: id,
+        title: record.title,
+        snapshotBase64: light && remote && deltaOnly ? "" : record.snapshot,
+        deltaBase64: remote ? deltaSince(doc, remote) : undefined,
+        versionVectorBase64: encodeVersion(doc),
+        lineage: { documentId: id, bootstrapId: content.bootstrapId },
+        portable: light ? undefined : library.portable(id),
+        assetIds: content.assets.map((asset) => asset.id),
+        updatedAt: record.updatedAt,
+      };
+      return { extras: { cloudBundle }, replyForm: light ? "light" : undefined };
+    },
+  ),
+
+  importCloudDocument: changing(importEntries, (library, payload) => {
+    const report = importDocument(library, payload);
+    const versionVectorBase64 = encodeVersion(library.replica(payload.id).doc);
+    if (payload.openAfter) library.show(payload.id);
+    return {
+      nodeId: payload.openAfter ? library.open().sheet.root.id : undefined,
+      extras: { ...report, cloudDeltaSync: { versionVectorBase64 } },
+      replyForm: payload.deltaRecords ? "delta" : undefined,
+    };
+  }),
+};

@@ -1,0 +1,95 @@
+// Whole documents: loading, opening, naming, copying, deleting and looking through them.
+import { DocumentRecordSchema, resolveEffectiveDocumentTitle } from "@velmora/format";
+import * as v from "valibot";
+import { changing, reading } from "../../handler";
+import { META } from "../crdt/Replica";
+import { editSheet } from "../editing/edit";
+import { recoverableAssetIds } from "../editing/history";
+import { newDocumentId } from "../ids";
+import type { Library } from "../Library";
+import { searchLibrary } from "../search";
+import { flag, id, optionalText } from "./payloads";
+
+function rename(library: Library, documentId: string, title: string): void {
+  const name = title.trim() || "未命名脑图";
+  editSheet(library, { documentId }, ({ transaction }) => transaction.update(META, { name }));
+}
+
+/** Stores the document's content as a new document with a history of its own. */
+export function duplicate(library: Library, sourceId: string, name: (title: string) => string) {
+  const { content, summary } = library.get(sourceId);
+  const title = name(resolveEffectiveDocumentTitle(content.title, summary.rootTitle));
+  return library.create({ ...library.portable(sourceId), documentId: newDocumentId(), title });
+}
+
+function listAssetIds(library: Library, documentId?: string, includeRecoverable?: boolean) {
+  const documents = documentId ? [library.get(documentId)] : library.readable();
+  const ids = documents.flatMap(({ content }) => content.assets.map((asset) => asset.id));
+  if (!includeRecoverable) return ids;
+  // Only the clean-up asks this. A record that a later version may read again keeps its images.
+  for (const { id, snapshot } of library.records()) if (snapshot) library.get(id);
+  const undoable = library.openId ? recoverableAssetIds(library.open().history) : [];
+  return [...ids, ...undoable, ...library.copiedAssetIds];
+}
+
+export const libraryActions = {
+  restore: changing({ records: v.array(DocumentRecordSchema) }, (library, { records }) => {
+    const unreadableIds = library.restore(records);
+    return { extras: unreadableIds.length > 0 ? { unreadableIds } : {} };
+  }),
+
+  // Every action leaves the records up to date, so there is only the reply to give.
+  snapshot: changing({}, () => {}),
+
+  open: changing({ id, sheetId: optionalText, nodeId: optionalText }, (library, payload) => {
+    const { id, sheetId, nodeId = "" } = payload;
+    // Either may name something that has been deleted since; the document opens all the same.
+    const { sheets } = library.content(id);
+    const sheet =
+      sheets.find((sheet) => sheet.id === sheetId) ??
+      sheets.find(({ topics }) => topics.has(nodeId));
+    library.show(id, sheet?.id);
+    library.warmUp(id);
+    return { nodeId: sheet?.topics.get(nodeId)?.id };
+  }),
+
+  close: changing({}, (library) => library.close()),
+
+  rename: changing({ title: v.string() }, (library, { title }) =>
+    rename(library, library.open().id, title),
+  ),
+
+  renameRecord: changing({ id, title: v.string() }, (library, { id, title }) =>
+    rename(library, id, title),
+  ),
+
+  duplicateRecord: changing({ id, customTitle: optionalText }, (library, { id, customTitle }) => ({
+    extras: {
+      createdDocumentId: duplicate(library, id, (title) => customTitle?.trim() || `${title} 副本`),
+    },
+  })),
+
+  deleteRecord: changing(
+    { id, expectedMaxUpdatedAt: v.optional(v.number()) },
+    (library, { id, expectedMaxUpdatedAt = Number.POSITIVE_INFINITY }) => {
+      if ((library.record(id)?.updatedAt ?? 0) > expectedMaxUpdatedAt) {
+        return { extras: { deleteSkippedReason: "modified-locally" as const } };
+      }
+      library.remove(id);
+      return { extras: {} };
+    },
+  ),
+
+  searchContent: reading({ query: v.string() }, (library, { query }) => ({
+    extras: searchLibrary(library, query),
+  })),
+
+  listCatalogAssetIds: reading(
+    { documentId: optionalText, includeRecoverable: flag },
+    (library, { documentId, includeRecoverable }) => ({
+      extras: {
+        catalogAssetIds: [...new Set(listAssetIds(library, documentId, includeRecoverable))],
+      },
+    }),
+  ),
+};

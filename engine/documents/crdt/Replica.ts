@@ -1,0 +1,195 @@
+import { parseJson } from "@velmora/format";
+import {
+  LoroDoc,
+  type LoroEventBatch,
+  type LoroMap,
+  LoroText,
+  type LoroTree,
+  type TreeID,
+} from "loro-crdt";
+import { randomHex } from "../ids";
+import { refuse } from "../refuse";
+import { type Fields, isTextField } from "./fields";
+import { writeText } from "./text";
+
+/** The document's own fields. As a parent, it stands for the top of the tree. */
+export const META = "meta";
+const TREE = "tree";
+
+/** Names a sheet, topic, relation or group in the tree, on every device and for good. */
+export type ItemKey = TreeID;
+export type Key = ItemKey | typeof META;
+
+/** Handles hold WebAssembly memory until they are freed, and a large map would leave thousands. */
+function withHandle<Handle extends { free(): void }, T>(handle: Handle, use: (h: Handle) => T): T {
+  try {
+    return use(handle);
+  } finally {
+    handle.free();
+  }
+}
+
+const treeParent = (parent: Key) => (parent === META ? undefined : parent);
+
+/**
+ * One Loro document, seen as a tree of items with fields. What has been read is mirrored in plain
+ * data, and a write or a merge drops only the part of the mirror that it touches.
+ */
+export class Replica {
+  readonly doc = new LoroDoc();
+  private readonly tree: LoroTree;
+  private readonly mirroredFields = new Map<Key, Fields>();
+  private readonly mirroredChildren = new Map<Key, ItemKey[]>();
+
+  constructor() {
+    this.doc.setPeerId(BigInt(`0x${randomHex(7)}`));
+    this.doc.setRecordTimestamp(true);
+    this.tree = this.doc.getTree(TREE);
+    this.tree.enableFractionalIndex(0);
+  }
+
+  /** Loads a snapshot and the updates that follow it. */
+  static load(blobs: readonly Uint8Array[]): Replica {
+    const replica = new Replica();
+    try {
+      replica.importAll(blobs);
+      return replica;
+    } catch (failure) {
+      replica.free();
+      throw failure;
+    }
+  }
+
+  /** Grows with every local write and every merge that brings something. */
+  get revision(): number {
+    return this.doc.opCount() + this.doc.getPendingTxnLength();
+  }
+
+  /** The same object until the item's fields change. */
+  fields(key: Key): Fields {
+    let fields = this.mirroredFields.get(key);
+    if (!fields) {
+      const stored: Record<string, unknown> = this.withMap(key, (map) => map.toJSON());
+      fields = Object.fromEntries(
+        Object.entries(stored).flatMap(([name, text]) => {
+          if (typeof text !== "string" || text === "") return [];
+          return [[name, isTextField(name) ? text : parseJson(text)]];
+        }),
+      );
+      this.mirroredFields.set(key, fields);
+    }
+    return fields;
+  }
+
+  /** In order, deleted ones included. */
+  children(parent: Key): readonly ItemKey[] {
+    let children = this.mirroredChildren.get(parent);
+    if (!children) {
+      const nodes =
+        parent === META ? this.tree.roots() : withHandle(this.node(parent), (n) => n.children());
+      children = (nodes ?? []).map((node) => withHandle(node, ({ id }) => id));
+      this.mirroredChildren.set(parent, children);
+    }
+    return children;
+  }
+
+  parent(key: ItemKey): Key {
+    const parent = withHandle(this.node(key), (node) => node.parent());
+    return parent ? withHandle(parent, ({ id }) => id) : META;
+  }
+
+  /** The item and everything above it, nearest first. */
+  lineOf(key: Key): ItemKey[] {
+    const line: ItemKey[] = [];
+    for (let at = key; at !== META; at = this.parent(at)) line.push(at);
+    return line;
+  }
+
+  create(parent: Key, fields: Fields, index = this.children(parent).length): ItemKey {
+    const key = withHandle(this.tree.createNode(treeParent(parent), index), ({ id }) => id);
+    this.mirroredChildren.get(parent)?.splice(index, 0, key);
+    this.mirroredChildren.set(key, []);
+    this.withMap(key, (map) => {
+      for (const [name, value] of Object.entries(fields)) {
+        if (value === undefined) continue;
+        if (!isTextField(name)) map.set(name, JSON.stringify(value));
+        else if (value) writeText(map.setContainer(name, new LoroText()), String(value));
+      }
+    });
+    return key;
+  }
+
+  /** `index` counts the children without the moved item. */
+  move(key: ItemKey, parent: Key, index: number): void {
+    const oldSiblings = this.mirroredChildren.get(this.parent(key));
+    this.tree.move(key, treeParent(parent), index);
+    oldSiblings?.splice(oldSiblings.indexOf(key), 1);
+    this.mirroredChildren.get(parent)?.splice(index, 0, key);
+  }
+
+  /** Undefined unsets the field. */
+  set(key: Key, name: string, value: unknown): void {
+    this.mirroredFields.delete(key);
+    this.withMap(key, (map) => {
+      if (isTextField(name)) {
+        // Two devices that start the same text at once must end up writing into one container.
+        const stored = map.get(name);
+        const text = stored instanceof LoroText ? stored : map.ensureMergeableText(name);
+        writeText(text, String(value ?? ""));
+      } else if (value === undefined) map.delete(name);
+      else map.set(name, JSON.stringify(value));
+    });
+  }
+
+  merge(blobs: readonly Uint8Array[]): void {
+    const unsubscribe = this.doc.subscribe((batch) => this.dropChanged(batch));
+    try {
+      this.importAll(blobs);
+    } finally {
+      unsubscribe();
+    }
+  }
+
+  free(): void {
+    this.tree.free();
+    this.doc.free();
+  }
+
+  private importAll(blobs: readonly Uint8Array[]): void {
+    const awaited = blobs.flatMap((blob) => [...(this.importOne(blob).pending ?? [])]);
+    const version = this.doc.oplogVersion();
+    if (awaited.some(([peer, { end }]) => (version.get(peer) ?? 0) < end)) {
+      refuse("UPDATE_INVALID", "缺少更早的修改，暂时无法合并，本机内容已保留。");
+    }
+  }
+
+  private importOne(blob: Uint8Array) {
+    try {
+      return this.doc.import(blob);
+    } catch {
+      return refuse("UPDATE_INVALID", "文档数据已损坏，无法读取，本机内容已保留。");
+    }
+  }
+
+  private dropChanged({ events }: LoroEventBatch): void {
+    for (const { diff, path } of events) {
+      if (diff.type !== "tree") {
+        this.mirroredFields.delete(path[0] === META ? META : (path[1] as ItemKey));
+        continue;
+      }
+      for (const change of diff.diff) {
+        if ("parent" in change) this.mirroredChildren.delete(change.parent ?? META);
+        if ("oldParent" in change) this.mirroredChildren.delete(change.oldParent ?? META);
+      }
+    }
+  }
+
+  private node(key: ItemKey) {
+    return this.tree.getNodeByID(key) ?? refuse("FORMAT_INVALID", "文档结构已损坏，无法读取。");
+  }
+
+  private withMap<T>(key: Key, use: (map: LoroMap) => T): T {
+    const map = key === META ? this.doc.getMap(META) : withHandle(this.node(key), (n) => n.data);
+    return withHandle(map, use);
+  }
+}

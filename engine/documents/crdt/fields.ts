@@ -1,0 +1,55 @@
+import { isRecord } from "@velmora/format";
+
+/** What one item of a document holds. Each key merges on its own; an unset key is absent. */
+export type Fields = Readonly<Record<string, unknown>>;
+
+/** These merge character by character. Of any other field, the last write wins. */
+export function isTextField(name: string): boolean {
+  return name === "title" || name === "note";
+}
+
+/** Set on a deleted item: how many operations the document held at that time. */
+export const REMOVED = "removed";
+/** Set on an item whose insertion was undone: the `fingerprint` of what was inserted. */
+export const WITHDRAWN = "withdrawn";
+
+/** JSON with sorted keys, so that equal values give equal texts. */
+export function canonicalJson(value: unknown): string | undefined {
+  return JSON.stringify(value, (_, part) =>
+    isRecord(part)
+      ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1)))
+      : part,
+  );
+}
+
+export function sameValue(a: unknown, b: unknown): boolean {
+  return a === b || canonicalJson(a) === canonicalJson(b);
+}
+
+/** A hash (FNV-1a) that tells whether an item still holds what it was inserted with. */
+export function fingerprint(fields: Fields): number {
+  const text = canonicalJson({ ...fields, [WITHDRAWN]: undefined }) ?? "";
+  let hash = 0x811c9dc5;
+  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 0x01000193);
+  return hash >>> 0;
+}
+
+/** Spreads a record over one field per member, such as "style:color". */
+export function spread(prefix: string, members: object | null | undefined): Fields {
+  return Object.fromEntries(
+    Object.entries(members ?? {}).map(([name, value]) => [`${prefix}:${name}`, value]),
+  );
+}
+
+/** The record that `spread` took apart, or undefined when it has no members. */
+export function gather(prefix: string, fields: Fields): Record<string, unknown> | undefined {
+  const members = Object.keys(fields)
+    .filter((name) => name.startsWith(`${prefix}:`))
+    .sort()
+    .map((name) => [name.slice(prefix.length + 1), fields[name]]);
+  return members.length > 0 ? Object.fromEntries(members) : undefined;
+}
+
+export function textOf(value: unknown): string {
+  return typeof value === "string" ? value : "";
+}

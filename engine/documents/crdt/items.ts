@@ -1,0 +1,112 @@
+// How each kind of item is spread over fields, in both directions.
+import {
+  type DocumentGroup,
+  FORMAT_NAME,
+  FORMAT_VERSION,
+  type FormatNode,
+  FormatNodeSchema,
+  NodeLinkSchema,
+  NodeStyleSchema,
+  type PortableAsset,
+  type PortableDocument,
+  type PortableRelation,
+  type PortableSheet,
+} from "@velmora/format";
+import * as v from "valibot";
+import { themeFields } from "../theme";
+import { type Fields, gather, spread, textOf } from "./fields";
+
+export type GroupKind = "boundary" | "summary";
+export const GROUP_LISTS = { boundary: "boundaries", summary: "summaries" } as const;
+export const GROUP_KINDS: readonly GroupKind[] = ["boundary", "summary"];
+
+/** What a topic holds, apart from its id and its place in the tree. */
+export type TopicData = Omit<FormatNode, "id" | "children">;
+
+export const extensionField = (namespace: string) => `ext:${namespace}`;
+
+export function topicFields(id: string, topic: TopicData): Fields {
+  return {
+    id,
+    title: topic.title,
+    note: topic.note?.text,
+    noteFormat: topic.note?.format,
+    links: topic.links?.length ? topic.links : undefined,
+    ...spread("image", Object.fromEntries((topic.assetIds ?? []).map((id, rank) => [id, rank]))),
+    ...spread("style", topic.style),
+    ...spread("ext", topic.extensions),
+  };
+}
+
+const LinksSchema = v.array(NodeLinkSchema);
+
+function readAssetIds(fields: Fields): string[] | undefined {
+  const ranks = gather("image", fields);
+  const ids = ranks && Object.keys(ranks).sort((a, b) => Number(ranks[a]) - Number(ranks[b]));
+  return v.is(FormatNodeSchema.entries.assetIds, ids) ? ids : undefined;
+}
+
+/** A field that breaks its rule counts as absent: another device may have written anything. */
+export function readTopicData(fields: Fields): TopicData {
+  const topic: TopicData = { title: textOf(fields.title) };
+  if (fields.note !== undefined || fields.noteFormat !== undefined) {
+    const format = fields.noteFormat === "markdown" ? "markdown" : "plain";
+    topic.note = { format, text: textOf(fields.note) };
+  }
+  if (fields.links && v.is(LinksSchema, fields.links)) topic.links = fields.links;
+  const assetIds = readAssetIds(fields);
+  if (assetIds) topic.assetIds = assetIds;
+  const style = gather("style", fields);
+  if (style && v.is(NodeStyleSchema, style)) topic.style = style;
+  const extensions = gather("ext", fields);
+  if (extensions) topic.extensions = extensions;
+  return topic;
+}
+
+export function sheetFields(
+  sheet: Pick<PortableSheet, "id" | "title" | "layout" | "extensions">,
+): Fields {
+  return {
+    id: sheet.id,
+    name: sheet.title,
+    layout: sheet.layout,
+    ...spread("ext", sheet.extensions),
+  };
+}
+
+// Both ends are one field: half of one device's change and half of another's would be nobody's.
+export function relationFields({ id, from, to, label, extensions }: PortableRelation): Fields {
+  return {
+    kind: "relation",
+    id,
+    ends: [from, to],
+    label: label || undefined,
+    ...spread("ext", extensions),
+  };
+}
+
+export function groupFields(kind: GroupKind, group: Omit<DocumentGroup, "parentId">): Fields {
+  const { id, startNodeId, endNodeId, title, color, shape } = group;
+  return { kind, id, ends: [startNodeId, endNodeId], label: title || undefined, color, shape };
+}
+
+/** The two topic ids that a relation or a group names. */
+export function endsOf({ ends }: Fields): [string, string] {
+  return Array.isArray(ends) ? [textOf(ends[0]), textOf(ends[1])] : ["", ""];
+}
+
+export function assetFields(assets: readonly PortableAsset[]): Fields {
+  return spread("asset", Object.fromEntries(assets.map(({ id, ...details }) => [id, details])));
+}
+
+export function documentFields(document: PortableDocument, bootstrapId: string): Fields {
+  return {
+    format: FORMAT_NAME,
+    formatVersion: FORMAT_VERSION,
+    bootstrapId,
+    name: document.title,
+    ...themeFields(document.theme),
+    ...assetFields(document.assets),
+    ...spread("ext", document.extensions),
+  };
+}

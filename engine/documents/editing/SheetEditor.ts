@@ -1,0 +1,121 @@
+import type { FormatNode, PortableAsset, Subtree } from "@velmora/format";
+import { type DocumentContent, findTopic, type Group, type Sheet } from "../content";
+import type { Fields } from "../crdt/fields";
+import { assetFields, extensionField } from "../crdt/items";
+import { type ItemKey, type Key, META } from "../crdt/Replica";
+import { writeMarks, writeTopics } from "../crdt/writeDocument";
+import { type OutlineTopic, outlineToNodes } from "../outline";
+import { refuse } from "../refuse";
+import type { Transaction } from "./Transaction";
+
+/**
+ * Changes one sheet. Any number of calls make one step, and each sees what the earlier ones did.
+ * `content` and `sheet` stay as they were before the step.
+ */
+export class SheetEditor {
+  private readonly inserted = new Map<string, ItemKey>();
+  private readonly moved = new Set<ItemKey>();
+
+  constructor(
+    readonly transaction: Transaction,
+    readonly content: DocumentContent,
+    readonly sheet: Sheet,
+  ) {}
+
+  /** Sets the given fields of a topic; undefined unsets one. See `topicFields` for their names. */
+  update(id: string, fields: Fields): void {
+    this.transaction.update(this.keyOf(id), fields);
+  }
+
+  setExtension(id: string, namespace: string, value: unknown): void {
+    this.update(id, { [extensionField(namespace)]: value ?? undefined });
+  }
+
+  /** Adds a topic with all that is nested in it, last when there is no index. Answers its id. */
+  add(parentId: string, topic: OutlineTopic, index?: number): string {
+    return this.insert(parentId, { ...outlineToNodes(topic), assets: [] }, index);
+  }
+
+  /** Inserts a branch under its own ids, which the sheet must not hold yet. */
+  insert(parentId: string, branch: Subtree, index?: number): string {
+    const parent = this.keyOf(parentId);
+    const isTaken = ({ id }: FormatNode) => this.sheet.topics.has(id) || this.inserted.has(id);
+    if (branch.nodes.some(isTaken)) refuse("DUPLICATE_ID", "这些主题已经在图页中了。");
+
+    this.registerAssets(branch.assets);
+    const keys = writeTopics(this.transaction, parent, branch, this.storedIndex(parent, index));
+    for (const [id, key] of keys) this.inserted.set(id, key);
+    writeMarks(this.transaction, this.sheet.key, branch);
+    return branch.rootId;
+  }
+
+  /** `index` counts the new siblings without the moved topic; without one it goes last. */
+  move(id: string, parentId: string, index?: number): void {
+    const [key, parent] = [this.keyOf(id), this.keyOf(parentId)];
+    const { replica } = this.transaction;
+    if (key === this.sheet.root.key) refuse("ROOT_IMMUTABLE", "中心主题不能移动。");
+    if (replica.lineOf(parent).includes(key)) {
+      refuse("CYCLE", "不能把主题移到它自己或它的子主题下。");
+    }
+    const siblings = this.shownChildren(parent);
+    const last = siblings.length - 1;
+    if (siblings[Math.min(index ?? last, last)] === key) return;
+    this.transaction.move(key, parent, this.storedIndex(parent, index, key));
+    this.moved.add(key);
+  }
+
+  /** Deletes the topic with its branch. */
+  remove(id: string): void {
+    const key = this.keyOf(id);
+    if (key === this.sheet.root.key) refuse("ROOT_IMMUTABLE", "中心主题不能删除。");
+    this.transaction.remove(key);
+  }
+
+  /** Notes the type and name of images that the document does not use yet. */
+  registerAssets(assets: readonly PortableAsset[]): void {
+    const isNew = ({ id }: PortableAsset) => !this.content.assets.some((used) => used.id === id);
+    this.transaction.update(META, assetFields(assets.filter(isNew)));
+  }
+
+  /** Ends the step. */
+  finish(): void {
+    for (const group of this.sheet.groups) {
+      if (group.members.some(({ key }) => this.moved.has(key))) this.refit(group);
+    }
+  }
+
+  /** A group keeps the members that stayed, and the moved ones that still touch them. */
+  private refit({ key, members }: Group): void {
+    const present = members.filter((member) => this.transaction.isShown(member.key));
+    const stayers = present.filter((member) => !this.moved.has(member.key));
+    const [first, last] = stayers.length > 0 ? [stayers[0], stayers.at(-1)] : [present[0]];
+    if (!first) return;
+
+    const ids = new Map(present.map((member) => [member.key, member.id]));
+    const idAt = this.shownChildren(this.transaction.replica.parent(first.key)).map((sibling) =>
+      ids.get(sibling),
+    );
+    let start = idAt.indexOf(first.id);
+    let end = idAt.indexOf((last ?? first).id);
+    while (idAt[start - 1]) start--;
+    while (idAt[end + 1]) end++;
+    this.transaction.update(key, { ends: [idAt[start], idAt[end]] });
+  }
+
+  private keyOf(id: string): ItemKey {
+    return this.inserted.get(id) ?? findTopic(this.sheet, id).key;
+  }
+
+  private shownChildren(parent: Key): ItemKey[] {
+    return this.transaction.replica.children(parent).filter((key) => this.transaction.isShown(key));
+  }
+
+  /** Turns a position among the shown children into one among all that are stored. */
+  private storedIndex(parent: ItemKey, index: number | undefined, without?: ItemKey): number {
+    const all = this.transaction.replica.children(parent);
+    const stored = without ? all.filter((key) => key !== without) : all;
+    if (index === undefined) return stored.length;
+    const next = stored.filter((key) => this.transaction.isShown(key))[index];
+    return next ? stored.indexOf(next) : stored.length;
+  }
+}

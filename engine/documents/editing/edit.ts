@@ -1,0 +1,82 @@
+import { type DocumentContent, findSheet, type Sheet } from "../content";
+import type { Library } from "../Library";
+import { refuse } from "../refuse";
+import { neighbourOf } from "./branches";
+import { afterEdit, type Step } from "./history";
+import { SheetEditor } from "./SheetEditor";
+import { Transaction } from "./Transaction";
+
+function stepOf({ changes }: Transaction, before: DocumentContent, sheetId: string): Step {
+  return { changes, sheetId, assetIds: before.assets.map(({ id }) => id) };
+}
+
+/**
+ * Runs `change` on a sheet of any stored document as one commit, which for the open document is
+ * also one undo step. The sheet is by default the shown one, or else the first.
+ */
+export function editSheet<T>(
+  library: Library,
+  target: { documentId: string; sheetId?: string },
+  change: (editor: SheetEditor) => T,
+): T {
+  const { documentId, sheetId } = target;
+  const content = library.content(documentId);
+  const open = library.openId === documentId ? library.open() : undefined;
+  const sheet = sheetId ? findSheet(content, sheetId) : (open?.sheet ?? content.sheets[0]);
+
+  const transaction = new Transaction(library.replica(documentId), content.revived);
+  const editor = new SheetEditor(transaction, content, sheet);
+  const result = change(editor);
+  editor.finish();
+
+  library.save(documentId);
+  if (open && transaction.changes.length > 0) {
+    library.setHistory(afterEdit(open.history, stepOf(transaction, content, sheet.id)));
+  }
+  return result;
+}
+
+/** The sheet that the step brought back, else the one where it happened. */
+function sheetToShow(step: Step, before: DocumentContent, after: DocumentContent) {
+  const isNew = ({ id }: Sheet) => !before.sheets.some((sheet) => sheet.id === id);
+  return after.sheets.find(isNew) ?? after.sheets.find(({ id }) => id === step.sheetId);
+}
+
+/** The first topic that the step touched, or its neighbour when it is gone. */
+function topicToSelect({ changes }: Step, before: Sheet | undefined, after: Sheet) {
+  const touched = new Set<string>(changes.map(({ key }) => key));
+  const firstIn = (sheet?: Sheet) =>
+    [...(sheet?.topics.values() ?? [])].find(({ key }) => touched.has(key));
+  const gone = firstIn(before);
+  return firstIn(after) ?? (gone && neighbourOf(gone, ({ id }) => after.topics.has(id)));
+}
+
+const NOTHING_LEFT = { undo: "没有可以撤销的操作。", redo: "没有可以重做的操作。" };
+
+/** Takes back the newest step of one stack and puts its reverse on the other. */
+export function travel(library: Library, direction: "undo" | "redo"): { nodeId?: string } {
+  const { id, content, history } = library.open();
+  const stacks = { undo: [...history.undo], redo: [...history.redo] };
+  const transaction = new Transaction(library.replica(id), content.revived);
+
+  let step = stacks[direction].pop() ?? refuse("COMMAND_REJECTED", NOTHING_LEFT[direction]);
+  transaction.revert(step.changes);
+  // A step that collaborators have wholly written over has nothing left to take back.
+  while (transaction.changes.length === 0) {
+    const older = stacks[direction].pop();
+    if (!older) break;
+    step = older;
+    transaction.revert(step.changes);
+  }
+  if (transaction.changes.length > 0) {
+    stacks[direction === "undo" ? "redo" : "undo"].push(stepOf(transaction, content, step.sheetId));
+  }
+  library.save(id);
+  library.setHistory(stacks);
+
+  const sheet = sheetToShow(step, content, library.content(id));
+  if (!sheet) return {};
+  library.show(id, sheet.id);
+  const before = content.sheets.find(({ key }) => key === sheet.key);
+  return { nodeId: topicToSelect(step, before, sheet)?.id };
+}

@@ -1,0 +1,79 @@
+// Building portable documents from nested topics, for everything that starts a map.
+import {
+  FORMAT_NAME,
+  FORMAT_VERSION,
+  type FormatNode,
+  type PortableDocument,
+  type PortableSheet,
+} from "@velmora/format";
+import { flatten } from "./content";
+import type { TopicData } from "./crdt/items";
+import { newDocumentId, newId } from "./ids";
+
+export interface OutlineTopic extends TopicData {
+  /** A new one when absent. */
+  id?: string;
+  children?: OutlineTopic[];
+}
+
+export function outlineToNodes(root: OutlineTopic): { rootId: string; nodes: FormatNode[] } {
+  const ids = new Map<OutlineTopic, string>();
+  const idOf = (topic: OutlineTopic) => {
+    const id = ids.get(topic) ?? topic.id ?? newId("topic");
+    ids.set(topic, id);
+    return id;
+  };
+  const nodes = flatten(root, ({ children = [] }) => children).map((topic) => ({
+    ...topic,
+    id: idOf(topic),
+    children: (topic.children ?? []).map(idOf),
+  }));
+  return { rootId: idOf(root), nodes };
+}
+
+export function newSheet(root: OutlineTopic, details: Partial<PortableSheet> = {}): PortableSheet {
+  return {
+    id: newId("sheet"),
+    title: "图页 1",
+    layout: "right",
+    relations: [],
+    ...outlineToNodes(root),
+    ...details,
+  };
+}
+
+export function newDocument(title: string, sheets: PortableSheet[]): PortableDocument {
+  return {
+    format: FORMAT_NAME,
+    formatVersion: FORMAT_VERSION,
+    documentId: newDocumentId(),
+    title,
+    sheets,
+    assets: [],
+  };
+}
+
+const TAB_WIDTH = 4;
+const LINE = /^(\s*)(?:(#{1,6})\s+|[-*+•·](?:\s+|$)|\d{1,3}[.)]\s+|\d{1,3}、)?(.*)$/s;
+
+function widthOf(indent: string): number {
+  return indent.replaceAll("\t", " ".repeat(TAB_WIDTH)).replaceAll("\u3000", "  ").length;
+}
+
+/** Reads lines nested by indentation or by Markdown headings. List markers are dropped. */
+export function parseOutlineText(text: string): OutlineTopic[] {
+  const top: OutlineTopic[] = [];
+  const open: { depth: number; children: OutlineTopic[] }[] = [];
+  for (const line of text.split(/\r\n|[\r\n]/)) {
+    const [, indent = "", hashes, rest = ""] = LINE.exec(line) ?? [];
+    const title = rest.trim();
+    if (!title) continue;
+    // Every heading lies above every line that is none.
+    const depth = hashes ? hashes.length - 7 : widthOf(indent);
+    while ((open.at(-1)?.depth ?? Number.NEGATIVE_INFINITY) >= depth) open.pop();
+    const children: OutlineTopic[] = [];
+    (open.at(-1)?.children ?? top).push({ title, children });
+    open.push({ depth, children });
+  }
+  return top;
+}

@@ -1,0 +1,60 @@
+import { type ContentSearchHit, resolveEffectiveDocumentTitle } from "@velmora/format";
+import type { Library, ReadableDocument } from "./Library";
+
+const MAX_HITS = 60;
+const CHARACTERS_BEFORE = 16;
+const CHARACTERS_AFTER = 48;
+
+/** The match with a little of what surrounds it, on one line. */
+function snippetOf(text: string, pattern: RegExp): string | undefined {
+  const match = pattern.exec(text);
+  if (!match) return undefined;
+  const start = Math.max(0, match.index - CHARACTERS_BEFORE);
+  const end = match.index + match[0].length + CHARACTERS_AFTER;
+  const excerpt = text
+    .slice(start, end)
+    .replace(/^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g, "")
+    .replace(/\s+/g, " ");
+  return `${start > 0 ? "…" : ""}${excerpt.trim()}${end < text.length ? "…" : ""}`;
+}
+
+function* hitsIn({ record, content, summary }: ReadableDocument, pattern: RegExp) {
+  const documentTitle = resolveEffectiveDocumentTitle(content.title, summary.rootTitle);
+  for (const sheet of content.sheets) {
+    for (const topic of sheet.topics.values()) {
+      const { title, note } = topic.data;
+      // The first root stands for the document, so a match in the document's title leads there.
+      const snippet =
+        (note && snippetOf(note.text, pattern)) ??
+        snippetOf(title, pattern) ??
+        (topic === content.sheets[0].root ? snippetOf(documentTitle, pattern) : undefined);
+      if (snippet === undefined) continue;
+      yield {
+        documentId: record.id,
+        documentTitle,
+        sheetId: sheet.id,
+        sheetTitle: sheet.title,
+        nodeId: topic.id,
+        nodeTitle: title,
+        snippet,
+      } satisfies ContentSearchHit;
+    }
+  }
+}
+
+/** The open document comes first, since the editor's find relies on it; then the newest. */
+export function searchLibrary(library: Library, query: string) {
+  const searchHits: ContentSearchHit[] = [];
+  const literal = query.trim().replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
+  const pattern = new RegExp(literal, "iu");
+  const rank = ({ record }: ReadableDocument) =>
+    record.id === library.openId ? Number.MAX_SAFE_INTEGER : record.updatedAt;
+
+  for (const document of literal ? library.readable().sort((a, b) => rank(b) - rank(a)) : []) {
+    for (const hit of hitsIn(document, pattern)) {
+      if (searchHits.length === MAX_HITS) return { searchHits, searchTruncated: true };
+      searchHits.push(hit);
+    }
+  }
+  return { searchHits, searchTruncated: false };
+}
