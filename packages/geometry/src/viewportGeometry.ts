@@ -107,7 +107,7 @@ export function scaleAroundPoint(
 
 /** The part of the viewport that the chrome leaves free, keeping `leastInset` on every side. */
 export function usableArea(
-  geometry: ViewportGeometry,
+  geometry: Pick<ViewportGeometry, "width" | "height">,
   insets: SafeInsets | undefined,
   leastInset: number,
 ): LayoutRect {

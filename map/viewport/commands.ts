@@ -1,0 +1,155 @@
+// What the owner can ask of the camera, on the UI thread.
+import type { Point } from "@velmora/format";
+import {
+  constrainViewport,
+  fitContentViewport,
+  focusRectViewport,
+  type LayoutRect,
+  type SafeInsets,
+  scaleAroundPoint,
+  usableArea,
+  type ViewportGeometry,
+  type ViewportPose,
+  validGeometry,
+} from "@velmora/geometry";
+import { type Camera, gestureActive, poseOf, writePose } from "./camera";
+import {
+  maybeUpdateCullWindow,
+  moveTo,
+  notifyInteraction,
+  publishPose,
+  stopMotion,
+} from "./motion";
+import { cancelNodeDrag } from "./nodeDrag";
+import type { DragTarget } from "./types";
+
+type Request = "fit" | "focus" | "restore";
+
+/** The pose that answers a request; a fit where there is nothing to focus or restore. */
+function poseFor(camera: Camera, request: Request): ViewportPose {
+  "worklet";
+  const [geometry, insets] = [camera.geometry.get(), camera.safeInsets.get()];
+  const [focus, saved] = [camera.focus.get(), camera.pendingRestore.get()];
+  if (request === "focus" && focus) {
+    return focusRectViewport(poseOf(camera), focus.rect, geometry, focus.scale, insets);
+  }
+  if (request === "restore" && saved) return constrainViewport(saved, geometry);
+  return fitContentViewport(geometry, insets);
+}
+
+function answer(camera: Camera, request: Request, animated: boolean): void {
+  "worklet";
+  if (validGeometry(camera.geometry.get())) moveTo(camera, poseFor(camera, request), animated);
+  else camera.pendingMode.set(request);
+}
+
+export function focusRect(
+  camera: Camera,
+  rect: LayoutRect,
+  scale: number | undefined,
+  animated: boolean,
+): void {
+  "worklet";
+  const { x, y, width, height } = rect;
+  const sound = Number.isFinite(x + y + width + height) && width > 0 && height > 0;
+  if (!sound || gestureActive(camera)) return;
+  camera.focus.set({ rect, scale });
+  answer(camera, "focus", animated);
+}
+
+export function fitContent(camera: Camera, animated: boolean): void {
+  "worklet";
+  if (!gestureActive(camera)) answer(camera, "fit", animated);
+}
+
+export function restoreViewport(camera: Camera, pose: ViewportPose, animated: boolean): void {
+  "worklet";
+  if (gestureActive(camera)) return;
+  camera.pendingRestore.set(pose);
+  answer(camera, "restore", animated);
+}
+
+/** The centre of the area that the chrome leaves free, or null when the camera may not move. */
+function freeCenter(camera: Camera): Point | null {
+  "worklet";
+  const geometry = camera.geometry.get();
+  if (gestureActive(camera) || !validGeometry(geometry)) return null;
+  const { x, y, width, height } = usableArea(geometry, camera.safeInsets.get(), 0);
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
+export function zoomToScale(camera: Camera, scale: number, animated: boolean): void {
+  "worklet";
+  const center = freeCenter(camera);
+  if (!center || !Number.isFinite(scale)) return;
+  const zoomed = scaleAroundPoint(poseOf(camera), center, center, scale);
+  moveTo(camera, constrainViewport(zoomed, camera.geometry.get()), animated);
+}
+
+export function zoomBy(camera: Camera, factor: number, animated: boolean): void {
+  "worklet";
+  if (factor > 0) zoomToScale(camera, camera.scale.get() * factor, animated);
+}
+
+export function panToContentPoint(camera: Camera, point: Point, animated: boolean): void {
+  "worklet";
+  const center = freeCenter(camera);
+  if (!center || !Number.isFinite(point.x + point.y)) return;
+  const { scale } = poseOf(camera);
+  const centered = { scale, x: center.x - point.x * scale, y: center.y - point.y * scale };
+  moveTo(camera, constrainViewport(centered, camera.geometry.get()), animated);
+}
+
+/** Places the camera on the first valid geometry, and keeps it in range on later ones. */
+export function applyGeometry(camera: Camera, geometry: ViewportGeometry): void {
+  "worklet";
+  camera.geometry.set(geometry);
+  if (!validGeometry(geometry)) return;
+  if (!camera.initialized.get()) {
+    writePose(camera, poseFor(camera, camera.pendingMode.get() ?? "restore"));
+    camera.initialized.set(true);
+    camera.pendingMode.set(null);
+    publishPose(camera);
+    return;
+  }
+  if (gestureActive(camera)) return;
+
+  // A disabled viewport that was last focused at scale 1 is showing a node being edited.
+  if (!camera.enabled.get() && camera.focus.get()?.scale === 1) {
+    moveTo(camera, poseFor(camera, "focus"), false);
+  } else if (!camera.animating.get()) {
+    // Nodes that come into view get measured, which resizes the canvas. That must not cut short
+    // the move that showed them: it is constrained when it ends.
+    moveTo(camera, constrainViewport(poseOf(camera), geometry), false);
+  }
+  maybeUpdateCullWindow(camera, false);
+}
+
+export function setSafeInsets(camera: Camera, insets: SafeInsets): void {
+  "worklet";
+  camera.safeInsets.set(insets);
+}
+
+export function setDragTargets(camera: Camera, targets: readonly DragTarget[]): void {
+  "worklet";
+  camera.dragTargets.set(targets);
+}
+
+export function setCullEnabled(camera: Camera, enabled: boolean): void {
+  "worklet";
+  camera.cullEnabled.set(enabled);
+  if (enabled) maybeUpdateCullWindow(camera, false);
+  else camera.cullWindow.set(null);
+}
+
+/** Disabling ends every gesture and animation. The commands keep working. */
+export function setEnabled(camera: Camera, enabled: boolean): void {
+  "worklet";
+  camera.enabled.set(enabled);
+  if (enabled) return;
+  cancelNodeDrag(camera);
+  camera.panActive.set(false);
+  camera.pinchActive.set(false);
+  stopMotion(camera);
+  notifyInteraction(camera);
+}

@@ -1,0 +1,62 @@
+import type { ViewportGeometry, ViewportPose } from "@velmora/geometry";
+import type { CullWindow } from "./types";
+
+/** A settled window may be this much wider or taller than a fresh one. */
+const SHRINK_FACTOR = 1.9;
+
+/** The visible part of the canvas, grown by a margin. */
+function visibleArea(pose: ViewportPose, geometry: ViewportGeometry, margin: number): CullWindow {
+  "worklet";
+  return {
+    minX: -pose.x / pose.scale - margin,
+    minY: -pose.y / pose.scale - margin,
+    maxX: (geometry.width - pose.x) / pose.scale + margin,
+    maxY: (geometry.height - pose.y) / pose.scale + margin,
+  };
+}
+
+function freshWindow(pose: ViewportPose, geometry: ViewportGeometry): CullWindow {
+  "worklet";
+  const overscan = Math.max(520, 720 / pose.scale);
+  const step = pose.scale < 0.45 ? 512 : 256;
+  const area = visibleArea(pose, geometry, overscan);
+  const minX = Math.max(0, Math.floor(area.minX / step) * step);
+  const minY = Math.max(0, Math.floor(area.minY / step) * step);
+  return {
+    minX,
+    minY,
+    maxX: Math.max(minX, Math.min(geometry.contentWidth, Math.ceil(area.maxX / step) * step)),
+    maxY: Math.max(minY, Math.min(geometry.contentHeight, Math.ceil(area.maxY / step) * step)),
+  };
+}
+
+function stillCovers(held: CullWindow, pose: ViewportPose, geometry: ViewportGeometry): boolean {
+  "worklet";
+  const safeMargin = Math.max(160, 220 / pose.scale);
+  const needed = visibleArea(pose, geometry, safeMargin);
+  return (
+    Math.max(0, needed.minX) >= held.minX &&
+    Math.max(0, needed.minY) >= held.minY &&
+    Math.min(geometry.contentWidth, needed.maxX) <= held.maxX &&
+    Math.min(geometry.contentHeight, needed.maxY) <= held.maxY
+  );
+}
+
+/**
+ * The window to replace the held one, or null while that will do. Each new window costs a render,
+ * so it reaches well beyond the screen and is snapped outward to a grid.
+ */
+export function nextCullWindow(
+  held: CullWindow | null,
+  pose: ViewportPose,
+  geometry: ViewportGeometry,
+  allowShrink: boolean,
+): CullWindow | null {
+  "worklet";
+  if (!held || !stillCovers(held, pose, geometry)) return freshWindow(pose, geometry);
+  if (!allowShrink) return null;
+  const fresh = freshWindow(pose, geometry);
+  const tooWide = held.maxX - held.minX > SHRINK_FACTOR * Math.max(1, fresh.maxX - fresh.minX);
+  const tooTall = held.maxY - held.minY > SHRINK_FACTOR * Math.max(1, fresh.maxY - fresh.minY);
+  return tooWide || tooTall ? fresh : null;
+}

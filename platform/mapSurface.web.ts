@@ -1,0 +1,43 @@
+import type { WheelListener, WheelStep } from "./wheelListener";
+
+export const hasUIThread = false;
+
+/** A browser scrolls a box with hidden overflow to show a focused input; it cannot a clipped one. */
+export const clippedView = { overflow: "clip", minWidth: 0, minHeight: 0 };
+
+/** A wheel reports no end: a pause this long stands for one. */
+const REST_MS = 120;
+const LINE_HEIGHT = 16;
+const ZOOM_PER_PIXEL = 0.01;
+/** A notch of a mouse wheel is worth many steps of a pinch, and would zoom too far at once. */
+const MAX_ZOOM_PIXELS = 22;
+
+function stepOf(event: WheelEvent, box: DOMRect): WheelStep {
+  const unit = [1, LINE_HEIGHT, box.height][event.deltaMode] ?? 1;
+  const [dx, dy] = [-event.deltaX * unit, -event.deltaY * unit];
+  const pointer = { x: event.clientX - box.left, y: event.clientY - box.top };
+  // Browsers report a trackpad pinch as a wheel turned with the control key held.
+  if (event.ctrlKey || event.metaKey) {
+    const pixels = Math.max(-MAX_ZOOM_PIXELS, Math.min(MAX_ZOOM_PIXELS, dy));
+    return { ...pointer, dx: 0, dy: 0, zoom: Math.exp(pixels * ZOOM_PER_PIXEL) };
+  }
+  const sideways = event.shiftKey && dx === 0;
+  return { ...pointer, dx: sideways ? dy : dx, dy: sideways ? 0 : dy, zoom: 1 };
+}
+
+/** Hands the wheel and the trackpad to the listener in place of the page. */
+export function subscribeWheel(view: unknown, listener: WheelListener): () => void {
+  if (!(view instanceof HTMLElement)) return () => {};
+  let rest: ReturnType<typeof setTimeout> | undefined;
+  const onWheel = (event: WheelEvent) => {
+    event.preventDefault();
+    listener.onStep(stepOf(event, view.getBoundingClientRect()));
+    clearTimeout(rest);
+    rest = setTimeout(listener.onEnd, REST_MS);
+  };
+  view.addEventListener("wheel", onWheel, { passive: false });
+  return () => {
+    view.removeEventListener("wheel", onWheel);
+    clearTimeout(rest);
+  };
+}
