@@ -178,7 +178,8 @@ describe("commands", () => {
 
   it("ignores senseless arguments, and every command during a gesture", () => {
     const { camera } = placed();
-    for (const factor of [0, -1, Number.NaN, Number.POSITIVE_INFINITY]) zoomBy(camera, factor, false);
+    for (const factor of [0, -1, Number.NaN, Number.POSITIVE_INFINITY])
+      zoomBy(camera, factor, false);
     focusRect(camera, { ...topic, width: 0 }, 1, false);
     panToContentPoint(camera, at(Number.NaN, 0), false);
     startPan(camera);
