@@ -51,10 +51,10 @@ export class FollowedDocument {
   private target: Position;
   private role: CloudRole | undefined;
   /** In step with the server: only then are updates sent and live ones taken. */
-  private writable = false;
-  private catchingUp = false;
+  private liveWritable = false;
+  private catchupInFlight = false;
   /** The highest version that we heard of beyond a gap. */
-  private highestSeenVersion = 0;
+  private highestSeenRemoteVersion = 0;
   private inFlight: (LiveSyncUpdate & { batchId: string }) | undefined;
   private pending: LiveSyncUpdate | undefined;
 
@@ -71,7 +71,7 @@ export class FollowedDocument {
 
   get canPush(): boolean {
     const hasBase = Boolean(this.known.vector) || this.known.version === 0;
-    return this.writable && canWrite(this.role) && hasBase;
+    return this.liveWritable && canWrite(this.role) && hasBase;
   }
 
   sendHello(): void {
@@ -87,7 +87,7 @@ export class FollowedDocument {
   retarget(target: LiveSyncTarget, forceRejoin: boolean): void {
     const [before, next] = [this.target, positionOf(target)];
     this.target = next;
-    if (this.writable) return;
+    if (this.liveWritable) return;
 
     const movedOn =
       next.lineage?.bootstrapId !== before.lineage?.bootstrapId ||
@@ -109,7 +109,7 @@ export class FollowedDocument {
   /** The pending update survives, and leaves once the document is joined again. */
   disconnected(timedOut: boolean): void {
     const unanswered = timedOut && this.inFlight;
-    this.joined = this.writable = false;
+    this.joined = this.liveWritable = false;
     this.inFlight = undefined;
     this.forgetGap();
     if (unanswered) this.fallBack();
@@ -120,7 +120,7 @@ export class FollowedDocument {
   }
 
   fallBack(): void {
-    this.writable = false;
+    this.liveWritable = false;
     this.forgetGap();
     this.handlers.onFallbackSyncNeeded(this.id);
   }
@@ -160,7 +160,7 @@ export class FollowedDocument {
     const outstanding = Boolean(this.inFlight ?? this.pending);
     this.connection.answered();
     this.forgetGap();
-    this.writable = false;
+    this.liveWritable = false;
     this.inFlight = undefined;
     return outstanding;
   }
@@ -169,7 +169,7 @@ export class FollowedDocument {
   requestCatchUp(): boolean {
     const { version, vector, lineage } = this.position;
     if (!vector || !lineage) return false;
-    this.catchingUp = this.connection.request({
+    this.catchupInFlight = this.connection.request({
       kind: "SYNC_STATE",
       documentId: this.id,
       requestId: this.connection.nextRequestId(`sync-${this.id}`),
@@ -180,12 +180,12 @@ export class FollowedDocument {
         versionVectorBase64: vector,
       },
     });
-    return this.catchingUp;
+    return this.catchupInFlight;
   }
 
   async takeUpdate(payload: Payload, isCurrent: IsCurrent): Promise<void> {
     if (payload.recipientRole === "viewer") return this.becomeViewer();
-    if (!this.writable) return;
+    if (!this.liveWritable) return;
 
     const { role } = this;
     const version = readDurableVersion(payload.durableVersion);
@@ -216,7 +216,7 @@ export class FollowedDocument {
     this.joined = true;
     if (!canWrite(role)) {
       this.forgetGap();
-      this.writable = false;
+      this.liveWritable = false;
       if (role !== "viewer") return;
       this.handlers.onConnected?.();
       return this.becomeViewer();
@@ -256,7 +256,7 @@ export class FollowedDocument {
     const reached = { version, vector, lineage };
     if (updates.length > 0) await this.merge(updates, role, reached);
     if (!isCurrent()) return;
-    const wanted = this.highestSeenVersion;
+    const wanted = this.highestSeenRemoteVersion;
     this.forgetGap();
     if (wanted <= version) return this.arriveAt(reached, role);
     this.role = role;
@@ -297,7 +297,7 @@ export class FollowedDocument {
   private arriveAt(position: Position, role: WritingRole): void {
     this.advanceTo(position);
     this.role = role;
-    this.writable = true;
+    this.liveWritable = true;
     this.flushPending();
   }
 
@@ -309,24 +309,24 @@ export class FollowedDocument {
   }
 
   private becomeViewer(): void {
-    this.writable = false;
+    this.liveWritable = false;
     this.role = "viewer";
     this.handlers.onRoleChanged?.(this.id, "viewer");
   }
 
   private closeGapTo(version: number): void {
-    this.highestSeenVersion = Math.max(this.highestSeenVersion, version);
-    if (!this.catchingUp && !this.requestCatchUp()) this.fallBack();
+    this.highestSeenRemoteVersion = Math.max(this.highestSeenRemoteVersion, version);
+    if (!this.catchupInFlight && !this.requestCatchUp()) this.fallBack();
   }
 
   private forgetGap(): void {
-    this.catchingUp = false;
-    this.highestSeenVersion = 0;
+    this.catchupInFlight = false;
+    this.highestSeenRemoteVersion = 0;
   }
 
   private flushPending(): void {
     const update = this.pending;
-    if (!update || !this.writable || this.catchingUp || this.inFlight) return;
+    if (!update || !this.liveWritable || this.catchupInFlight || this.inFlight) return;
     this.pending = undefined;
     if (!update.updateBase64) return;
 

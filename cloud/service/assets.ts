@@ -55,7 +55,7 @@ function parseUploadedAssetBody(answer: unknown, byteCount: number): UploadedAss
   return expectAnswer(schema, answer, "附件上传响应无效。");
 }
 
-async function uploadByProxy({ account, endpoint, mimeType, bytes }: Upload) {
+async function uploadDocumentAssetProxy({ account, endpoint, mimeType, bytes }: Upload) {
   const answer = await requestWithDeadline(
     account.apiBase + endpoint,
     { method: "PUT", headers: { ...bearer(account), "content-type": mimeType }, body: bytes },
@@ -114,7 +114,7 @@ export async function uploadDocumentAsset(
   const endpoint = assetPath(documentId, assetId);
   const upload = { account, endpoint, assetId, mimeType, bytes, sizeBytes: bytes.length };
   const uploaded = proxyOnlyBases.has(account.apiBase) ? undefined : await uploadAsOffered(upload);
-  return uploaded ?? uploadByProxy(upload);
+  return uploaded ?? uploadDocumentAssetProxy(upload);
 }
 
 async function readImage(answer: HttpAnswer) {
