@@ -1,22 +1,32 @@
-import { useEffect, useState } from "react";
-import { Text, View } from "react-native";
-import { EngineBridge } from "./bridge/EngineBridge";
+import type { LaunchProperties } from "@velmora/platform/launch";
+import { UiRoot } from "@velmora/ui";
+import { useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { StyleSheet, View } from "react-native";
+import { MobilePresentation } from "@/screens/shell/MobilePresentation";
 import { EngineHost } from "./bridge/EngineHost";
+import { createAppController } from "./controller";
 
-export function App() {
-  const [status, setStatus] = useState("正在准备文档…");
-  const [bridge] = useState(
-    () => new EngineBridge({ onReady: () => setStatus("文档引擎已就绪"), onFailure: setStatus }),
+export function App({ qaFailNextWrite, qaGestureProbe }: LaunchProperties) {
+  const [controller] = useState(() =>
+    createAppController({ qaFailNextWrite: Boolean(qaFailNextWrite) }),
   );
-  useEffect(() => {
-    bridge.start();
-    return () => bridge.stop();
-  }, [bridge]);
+  // A layout effect, so that it precedes the screens' ordinary ones, which may call operations.
+  useLayoutEffect(controller.mount, []);
+  const model = useSyncExternalStore(controller.model.subscribe, controller.model.get);
+  const engine = useSyncExternalStore(controller.engine.subscribe, controller.engine.get);
 
   return (
-    <View>
-      <Text>{status}</Text>
-      <EngineHost bridge={bridge} generation={bridge.engineGeneration} />
-    </View>
+    <UiRoot>
+      <View style={styles.fill} collapsable={false}>
+        <MobilePresentation
+          model={model}
+          actions={engine.actions}
+          qaGestureProbe={qaGestureProbe === true || qaGestureProbe === "true"}
+        />
+        <EngineHost bridge={controller.bridge} generation={engine.generation} />
+      </View>
+    </UiRoot>
   );
 }
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

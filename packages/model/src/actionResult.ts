@@ -34,3 +34,8 @@ export async function reportingFailure<Result>(
     return failure(messageOf(error));
   }
 }
+
+/** What a screen gets of a successful engine operation. */
+export function withoutReply({ nodeId }: { nodeId?: string }): ActionSuccess {
+  return nodeId ? { ok: true, nodeId } : { ok: true };
+}

@@ -1,6 +1,7 @@
 export * from "./actionResult";
 export * from "./actions";
 export * from "./ai";
+export * from "./aiState";
 export * from "./appModel";
 export * from "./captureTarget";
 export * from "./cloudAccount";
@@ -8,6 +9,7 @@ export * from "./cloudDocuments";
 export * from "./cloudPresence";
 export * from "./cloudSync";
 export * from "./core";
+export * from "./identity";
 export * from "./libraryEntry";
 export * from "./libraryShelf";
 export * from "./personalMethod";

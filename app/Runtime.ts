@@ -1,0 +1,113 @@
+import {
+  createObservable,
+  createSerialQueue,
+  type DocumentRecord,
+  type DocumentSummary,
+  type EngineReply,
+} from "@velmora/format";
+import {
+  type AiApplication,
+  type AppModel,
+  type AssetStoreCounts,
+  type CoreEvents,
+  type CoreState,
+  createInitialModel,
+  EMPTY_AUTO_SYNC_METADATA,
+  EMPTY_JOR_LIBRARY_SHELF,
+  type SyncState,
+} from "@velmora/model";
+import { isInForeground } from "@velmora/platform/foreground";
+import { isDeviceNavigatorOnline } from "@velmora/platform/online";
+import { DEFAULT_CLOUD_API_BASE } from "@velmora/storage";
+import { EngineBridge, type EngineBridgeListener } from "./bridge/EngineBridge";
+import { RecordWriter } from "./pipeline/RecordWriter";
+
+type Listener<Event extends keyof CoreEvents> = (...details: CoreEvents[Event]) => void;
+
+/** The root controller's state: the published model, and all that screens never see. */
+export class Runtime implements CoreState {
+  readonly model = createObservable(
+    createInitialModel({
+      cloudApiBase: DEFAULT_CLOUD_API_BASE,
+      cloudOnline: isDeviceNavigatorOnline(),
+    }),
+  );
+  appMounted = false;
+  appInForeground = isInForeground();
+
+  readonly bridge: EngineBridge;
+  /** The current page has been given the records. Until then it would answer with an empty library. */
+  engineHoldsLibrary = false;
+  readonly enqueueEngineTask = createSerialQueue();
+
+  readonly writer = new RecordWriter((saveError) => {
+    this.setModel({ saveState: "error", saveError });
+  });
+  currentRecords: readonly DocumentRecord[] | null = null;
+  currentSummaries: readonly DocumentSummary[] = [];
+  unsavedReply: EngineReply | null = null;
+  lastEditKind: "text" | "structural" = "structural";
+  lastShownDocumentId: string | null = null;
+  /** For tests on a device: the next title edit sets `failNextPersist`, which fails one write. */
+  failNextWriteArmed = false;
+  failNextPersist = false;
+
+  assetStoreCounts: AssetStoreCounts | null = null;
+  assetLoadSequence = 0;
+  imageGcRunning = false;
+
+  lastAiApplication: AiApplication | null = null;
+  readonly sync: SyncState = {
+    accountSession: null,
+    authExpired: false,
+    syncMarks: {},
+    autoSyncMeta: EMPTY_AUTO_SYNC_METADATA,
+    cloudRows: [],
+    cloudTrashRows: [],
+    catalogLoaded: false,
+    syncingDocumentId: null,
+    erroredDocumentIds: new Set(),
+    shelfSnapshot: EMPTY_JOR_LIBRARY_SHELF,
+  };
+
+  private readonly listeners: { [Event in keyof CoreEvents]: Set<Listener<Event>> } = {
+    mounted: new Set(),
+    unmounted: new Set(),
+    modelChanged: new Set(),
+    hydrated: new Set(),
+    engineRestarted: new Set(),
+    editCommitted: new Set(),
+    foregroundChanged: new Set(),
+    onlineChanged: new Set(),
+  };
+
+  constructor(engineListener: EngineBridgeListener) {
+    this.bridge = new EngineBridge(engineListener);
+  }
+
+  get latestModel(): AppModel {
+    return this.model.get();
+  }
+
+  get engineReady(): boolean {
+    return this.bridge.engineReady;
+  }
+
+  setModel(change: Partial<AppModel> | ((model: AppModel) => AppModel)): void {
+    if (!this.appMounted) return;
+    const previous = this.latestModel;
+    const next = typeof change === "function" ? change(previous) : { ...previous, ...change };
+    if (next === previous) return;
+    this.model.set(next);
+    this.emit("modelChanged", next, previous);
+  }
+
+  on<Event extends keyof CoreEvents>(event: Event, listener: Listener<Event>): () => void {
+    this.listeners[event].add(listener);
+    return () => this.listeners[event].delete(listener);
+  }
+
+  emit<Event extends keyof CoreEvents>(event: Event, ...details: CoreEvents[Event]): void {
+    for (const listener of [...this.listeners[event]]) listener(...details);
+  }
+}

@@ -1,0 +1,20 @@
+import type { AppActions, Core } from "@velmora/model";
+import { createTrashOperations } from "@/cloud/trashOperations";
+import { createDocumentOperations } from "./documentOperations";
+import { createLibraryOperations } from "./libraryOperations";
+import { createSheetOperations } from "./sheetOperations";
+import { createShelfOperations } from "./shelfOperations";
+import { createTopicOperations } from "./topicOperations";
+
+/** Each set is made once. One that must follow the application's life subscribes with `core.on`. */
+export function createOperationTable(core: Core, retry: AppActions["retry"]): AppActions {
+  return {
+    retry,
+    ...createDocumentOperations(core),
+    ...createTopicOperations(core),
+    ...createSheetOperations(core),
+    ...createLibraryOperations(core),
+    ...createShelfOperations(core),
+    ...createTrashOperations(core),
+  };
+}

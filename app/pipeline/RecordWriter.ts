@@ -1,0 +1,44 @@
+import { createSerialQueue, type DocumentRecord, messageOf } from "@velmora/format";
+import { persistRecords } from "@velmora/storage";
+
+type Records = readonly DocumentRecord[];
+
+/** Writes the record list, one write at a time. Every list is complete, so the newest will do. */
+export class RecordWriter {
+  /** Set while the last write has failed: the device may then hold less than the library shows. */
+  saveError: string | undefined;
+
+  private pendingPersist: Records | null = null;
+  private readonly inTurn = createSerialQueue();
+  private readonly onBackgroundFailure: (saveError: string | undefined) => void;
+
+  constructor(onBackgroundFailure: (saveError: string | undefined) => void) {
+    this.onBackgroundFailure = onBackgroundFailure;
+  }
+
+  /** Resolves once the device holds the list, which supersedes any that still waits. */
+  persistRecordsExclusive(records: Records, failThisWrite = false): Promise<void> {
+    this.pendingPersist = null;
+    return this.inTurn(() => this.write(records, failThisWrite));
+  }
+
+  /** Writes in the background. A burst of lists costs one write in flight and one waiting. */
+  schedulePersist(records: Records): void {
+    this.pendingPersist = records;
+    this.inTurn(async () => {
+      const newest = this.pendingPersist;
+      this.pendingPersist = null;
+      if (newest) await this.write(newest, false);
+    }).catch(() => this.onBackgroundFailure(this.saveError));
+  }
+
+  private async write(records: Records, failThisWrite: boolean): Promise<void> {
+    try {
+      await persistRecords(records, failThisWrite);
+      this.saveError = undefined;
+    } catch (error) {
+      this.saveError = `未能保存到本机：${messageOf(error)}`;
+      throw error;
+    }
+  }
+}

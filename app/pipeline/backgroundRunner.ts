@@ -1,0 +1,65 @@
+import {
+  type EngineAction,
+  type EnginePayload,
+  type EngineReply,
+  mergeEngineRecords,
+  mergeEngineSummaries,
+} from "@velmora/format";
+import {
+  type BackgroundOptions,
+  type EngineOperationResult,
+  failure,
+  reportingFailure,
+} from "@velmora/model";
+import type { Runtime } from "../Runtime";
+import { applyBackgroundEngineReply } from "./publish";
+
+function isAvailable(runtime: Runtime): boolean {
+  return (
+    runtime.engineReady &&
+    runtime.bridge.engineWebView !== null &&
+    runtime.engineHoldsLibrary &&
+    runtime.latestModel.libraryPhase === "ready" &&
+    !runtime.unsavedReply
+  );
+}
+
+function withCompleteLists<Reply extends EngineReply>(runtime: Runtime, reply: Reply): Reply {
+  const { recordsDelta, summariesDelta } = reply;
+  return {
+    ...reply,
+    ...(recordsDelta && {
+      records: mergeEngineRecords(runtime.currentRecords ?? [], recordsDelta),
+    }),
+    ...(summariesDelta && {
+      summaries: mergeEngineSummaries(runtime.currentSummaries, summariesDelta),
+    }),
+  };
+}
+
+async function persistReply(runtime: Runtime, reply: EngineReply, immediateUi: boolean) {
+  if (!immediateUi) await runtime.writer.persistRecordsExclusive(reply.records);
+  runtime.currentRecords = reply.records;
+  applyBackgroundEngineReply(runtime, reply);
+  if (immediateUi) runtime.writer.schedulePersist(reply.records);
+}
+
+export function runBackgroundEngineOperation<Action extends EngineAction>(
+  runtime: Runtime,
+  action: Action,
+  payload: EnginePayload<Action>,
+  { beforeRequest, persist = false, immediateUi = false }: BackgroundOptions<Action> = {},
+): Promise<EngineOperationResult<Action>> {
+  const task = async (): Promise<EngineOperationResult<Action>> => {
+    if (!isAvailable(runtime)) return failure("本地引擎忙碌中，稍后自动继续同步。");
+    const decision = beforeRequest?.();
+    if (decision && !decision.proceed) return failure(decision.reason);
+
+    const answer = await runtime.bridge.requestEngine(action, decision?.payload ?? payload);
+    if (!answer.ok) return failure(answer.message || "后台同步引擎操作未完成。");
+    const reply = withCompleteLists(runtime, answer);
+    if (persist) await persistReply(runtime, reply, immediateUi);
+    return { ok: true, reply };
+  };
+  return runtime.enqueueEngineTask(() => reportingFailure(task));
+}

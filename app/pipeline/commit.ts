@@ -1,0 +1,70 @@
+import { type DocumentRecord, type EngineReply, recordsEqual } from "@velmora/format";
+import { BUILTIN_SEED_DOCUMENT_ID, type CommitOptions } from "@velmora/model";
+import { primeNewDocumentLocalState, warmDocumentLocalState } from "@velmora/storage";
+import { changeAutoSyncMeta, lowerStaleSyncMarks } from "@/cloud/sync/bookkeeping";
+import { recordCreatedDocuments } from "@/cloud/sync/metadata";
+import { idsOf } from "@/cloud/sync/removal";
+import type { Runtime } from "../Runtime";
+import { applyEngineReply } from "./publish";
+
+/** Whether the device already holds these records. The first list of a run is always written. */
+export function isStored(runtime: Runtime, records: readonly DocumentRecord[]): boolean {
+  const { currentRecords, writer } = runtime;
+  return currentRecords !== null && !writer.saveError && recordsEqual(currentRecords, records);
+}
+
+/** Has the view state and the draft journal of the reply's document ready before it is shown. */
+async function prepareLocalState(runtime: Runtime, { document, extras }: EngineReply) {
+  if (!document) return;
+  if (runtime.currentRecords?.some(({ id }) => id === document.id)) {
+    await warmDocumentLocalState(document.id);
+    return;
+  }
+  const branchId = extras && "referenceBranchNodeId" in extras && extras.referenceBranchNodeId;
+  const collapsedIds = typeof branchId === "string" && branchId ? [branchId] : undefined;
+  primeNewDocumentLocalState(document.id, document.rootId, collapsedIds);
+}
+
+/** Tells the sync bookkeeping of a change by the user, and returns the documents it created. */
+function noteEdit(runtime: Runtime, previous: readonly DocumentRecord[], next: DocumentRecord[]) {
+  const known = idsOf(previous).add(BUILTIN_SEED_DOCUMENT_ID);
+  const createdIds = next.map(({ id }) => id).filter((id) => !known.has(id));
+  void lowerStaleSyncMarks(runtime, previous, next);
+  void changeAutoSyncMeta(runtime, (meta) =>
+    recordCreatedDocuments(meta, createdIds, runtime.sync.accountSession),
+  );
+  return createdIds;
+}
+
+/**
+ * Writes a reply's records, then shows it. When the write fails the reply is shown with the error,
+ * stays in `unsavedReply` for another try, and this rejects.
+ */
+export async function commitEngineReply(
+  runtime: Runtime,
+  reply: EngineReply,
+  { skipAutoSyncTrigger = false }: CommitOptions = {},
+): Promise<void> {
+  const previous = runtime.currentRecords;
+  const failThisWrite = runtime.failNextPersist;
+  const mustWrite = failThisWrite || !isStored(runtime, reply.records);
+  runtime.failNextPersist = false;
+  runtime.unsavedReply = mustWrite ? reply : null;
+
+  const prepared = prepareLocalState(runtime, reply);
+  try {
+    if (mustWrite) await runtime.writer.persistRecordsExclusive(reply.records, failThisWrite);
+  } catch (error) {
+    await prepared;
+    applyEngineReply(runtime, reply, runtime.writer.saveError);
+    throw error;
+  }
+  await prepared;
+  runtime.currentRecords = reply.records;
+  runtime.unsavedReply = null;
+
+  const isEdit = previous && !skipAutoSyncTrigger && !recordsEqual(previous, reply.records);
+  const createdIds = isEdit ? noteEdit(runtime, previous, reply.records) : [];
+  applyEngineReply(runtime, reply);
+  if (isEdit) runtime.emit("editCommitted", { reply, createdIds, kind: runtime.lastEditKind });
+}

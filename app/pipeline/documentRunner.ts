@@ -1,0 +1,108 @@
+import {
+  type EngineAction,
+  type EnginePayload,
+  type EngineReply,
+  messageOf,
+} from "@velmora/format";
+import {
+  type CommitOptions,
+  type EngineOperationResult,
+  failure,
+  type SaveState,
+  withoutReply,
+} from "@velmora/model";
+import { warmDocumentLocalState } from "@velmora/storage";
+import type { Runtime } from "../Runtime";
+import { commitEngineReply, isStored } from "./commit";
+import { applyEngineReply } from "./publish";
+
+const TEXT_EDITS: readonly EngineAction[] = ["setTitle", "setNote", "rename"];
+
+function refusalOf(runtime: Runtime, action: EngineAction): string | undefined {
+  if (runtime.unsavedReply) {
+    return action === "snapshot" ? undefined : "上次修改尚未保存，请先重试保存。";
+  }
+  // Committing the answer of a page that lacks the records would erase the library.
+  const pageIsEmpty = runtime.engineReady && !runtime.engineHoldsLibrary;
+  if (runtime.latestModel.libraryPhase === "ready" && !pageIsEmpty) return undefined;
+  return "请先重新读取本机文档。原数据已保留。";
+}
+
+/** The save state belongs to the open document, so without one it stays as it is. */
+function showProgress(runtime: Runtime, busy: boolean, saveState: SaveState): void {
+  runtime.setModel(runtime.latestModel.document ? { busy, saveState } : { busy });
+}
+
+async function request<Action extends EngineAction>(
+  runtime: Runtime,
+  action: Action,
+  payload: EnginePayload<Action>,
+): Promise<EngineReply<Action>> {
+  const openedId = action === "open" && "id" in payload ? payload.id : undefined;
+  const [reply] = await Promise.all([
+    runtime.bridge.requestEngine(action, payload),
+    typeof openedId === "string" && warmDocumentLocalState(openedId),
+  ]);
+  return reply;
+}
+
+async function perform<Action extends EngineAction>(
+  runtime: Runtime,
+  action: Action,
+  payload: EnginePayload<Action>,
+  options: CommitOptions | undefined,
+): Promise<EngineOperationResult<Action>> {
+  const unsaved = runtime.unsavedReply;
+  if (unsaved) {
+    await commitEngineReply(runtime, unsaved, options);
+    // The extras answered another action.
+    return { ok: true, reply: { ...unsaved, extras: undefined } };
+  }
+
+  const reply = await request(runtime, action, payload);
+  if (!reply.ok) {
+    showProgress(runtime, false, runtime.writer.saveError ? "error" : "saved");
+    return failure(reply.message || "操作未完成，当前内容已保留。");
+  }
+  if (action === "setTitle" && runtime.failNextWriteArmed) {
+    runtime.failNextWriteArmed = false;
+    runtime.failNextPersist = true;
+  }
+  if (action === "close" && isStored(runtime, reply.records)) {
+    applyEngineReply(runtime, reply);
+    return { ok: true, reply };
+  }
+  await commitEngineReply(runtime, reply, options);
+  return { ok: true, ...(reply.nodeId && { nodeId: reply.nodeId }), reply };
+}
+
+export function runDocumentOperation<Action extends EngineAction>(
+  runtime: Runtime,
+  action: Action,
+  payload: EnginePayload<Action>,
+  options?: CommitOptions,
+): Promise<EngineOperationResult<Action>> {
+  return runtime.enqueueEngineTask(async () => {
+    const refusal = refusalOf(runtime, action);
+    if (refusal) return failure(refusal);
+
+    runtime.lastEditKind = TEXT_EDITS.includes(action) ? "text" : "structural";
+    showProgress(runtime, true, "saving");
+    try {
+      return await perform(runtime, action, payload, options);
+    } catch (error) {
+      const message = messageOf(error);
+      runtime.setModel({ busy: false, saveState: "error", saveError: message });
+      return failure(message);
+    }
+  });
+}
+
+export async function runAction<Action extends EngineAction>(
+  runtime: Runtime,
+  action: Action,
+  payload: EnginePayload<Action>,
+) {
+  const result = await runDocumentOperation(runtime, action, payload);
+  return result.ok ? withoutReply(result) : result;
+}

@@ -1,0 +1,139 @@
+import { expect, test } from "vitest";
+import { Device, startDevice, succeeds } from "@/tests/support/device";
+import { createGate } from "@/tests/support/gate";
+
+const titlesOf = (device: Device) => device.model.entries.map(({ title }) => title);
+
+async function retried(device: Device) {
+  await succeeds(device.actions.retry());
+  await device.settle();
+  return device.model;
+}
+
+test("a first start lists the seed while loading, refuses edits until then, and stores it", async () => {
+  const device = new Device();
+  const gate = createGate();
+  device.page.intercept = () => gate.opened;
+  await device.start();
+  expect(device.model).toMatchObject({ libraryPhase: "loading", busy: true });
+  expect(titlesOf(device)).toEqual(["项目梳理"]);
+  expect(await device.actions.createDocument()).toEqual({
+    ok: false,
+    message: "请先重新读取本机文档。原数据已保留。",
+  });
+
+  gate.open();
+  await device.settle();
+  expect(device.model).toMatchObject({
+    libraryPhase: "ready",
+    busy: false,
+    localStorageSummary: { documentCount: 1, maxDocuments: 120, assetCount: 0 },
+  });
+  expect(device.model.officialMethods).not.toEqual([]);
+  expect(await device.modules.storage.loadRecords()).toMatchObject([{ id: "jor-doc-seed" }]);
+});
+
+test("a library that the user emptied stays empty", async () => {
+  const device = await startDevice();
+  await succeeds(device.actions.purgeTrashDocument("jor-doc-seed"));
+  await device.restart();
+  expect(device.model).toMatchObject({ libraryPhase: "ready", entries: [] });
+});
+
+test.each(["read", "write"] as const)(
+  "a start whose %s fails shows the error, and retry completes it",
+  async (kind) => {
+    const device = await startDevice();
+    await device.createMap("计划");
+    device.stop();
+    device.store.failWhen = (operation) => operation.kind === kind;
+    await device.start();
+    expect(device.model).toMatchObject({ libraryPhase: "error", libraryError: "存储不可用" });
+
+    device.store.failWhen = undefined;
+    const { libraryPhase, mapThemes } = await retried(device);
+    expect(libraryPhase).toBe("ready");
+    expect(mapThemes).not.toEqual([]);
+    expect(titlesOf(device)).toEqual(["计划", "项目梳理"]);
+  },
+);
+
+test("retry restarts only an engine that died, with the document open again", async () => {
+  const device = await startDevice();
+  const id = await device.createMap("计划", ["设计"]);
+  await retried(device);
+  expect(device.page.sent("restore")).toHaveLength(1);
+
+  device.page.intercept = () => void device.page.crash();
+  expect(await device.actions.addChild(device.document.rootId)).toMatchObject({ ok: false });
+  expect(device.model).toMatchObject({ libraryPhase: "error", saveState: "error", busy: false });
+
+  device.page.intercept = undefined;
+  expect(await retried(device)).toMatchObject({ libraryPhase: "ready", document: { id } });
+  await succeeds(device.actions.setNodeTitle(device.topic("设计").id, "产品设计"));
+  expect(device.page.requests.at(-1)?.id).toMatch(/^1:/);
+});
+
+test.each<[string, (device: Device) => unknown]>([
+  ["retry", (device) => device.actions.retry()],
+  ["coming back by itself", (device) => device.page.reload()],
+])("an unsaved edit survives the engine's death and its %s", async (_, recover) => {
+  const device = await startDevice();
+  await device.createMap("计划");
+  device.store.failWhen = ({ kind }) => kind === "write";
+  await device.actions.renameDocument("未写入的标题");
+  device.page.crash();
+
+  device.store.failWhen = undefined;
+  await recover(device);
+  await device.settle();
+  expect(device.model).toMatchObject({ libraryPhase: "ready", saveState: "saved" });
+  await device.restart();
+  expect(titlesOf(device)).toContain("未写入的标题");
+});
+
+test("a document that cannot be reopened fails one retry, and the next opens the library", async () => {
+  const device = await startDevice();
+  await device.createMap("计划");
+  device.page.crash();
+  device.page.refuse("open");
+
+  expect(await retried(device)).toMatchObject({
+    libraryPhase: "error",
+    libraryError: "文档无法重新打开。",
+  });
+  expect(await retried(device)).toMatchObject({ libraryPhase: "ready", document: null });
+  expect(titlesOf(device)).toContain("计划");
+});
+
+test("a commit that ends after a restart does not let edits reach the empty page", async () => {
+  const device = await startDevice();
+  const id = await device.createMap("计划");
+  await device.restart();
+  // This commit has nothing to write, but waits for the view state of its map.
+  const viewState = createGate();
+  device.store.holdWhen = ({ kind, keys }) =>
+    kind === "read" && keys[0]?.includes("/view/") ? viewState.opened : undefined;
+  await device.core.runBackgroundEngineOperation("open", { id });
+  const saving = device.actions.save();
+  await device.settle();
+
+  device.page.crash();
+  device.page.refuse("restore");
+  await retried(device);
+  viewState.open();
+  await saving;
+
+  expect(await device.actions.createDocument()).toMatchObject({ ok: false });
+  device.page.intercept = undefined;
+  await retried(device);
+  await succeeds(device.actions.createDocument());
+  expect(titlesOf(device)).toEqual(expect.arrayContaining(["计划", "项目梳理"]));
+});
+
+test("without the catalogue the library still opens", async () => {
+  const device = new Device();
+  device.page.refuse("getCatalogMeta");
+  await device.start();
+  expect(device.model).toMatchObject({ libraryPhase: "ready", mapThemes: [] });
+});

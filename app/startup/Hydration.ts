@@ -1,0 +1,172 @@
+import { type DocumentRecord, type EngineReply, messageOf } from "@velmora/format";
+import type { Outcome } from "@velmora/model";
+import { loadRecords } from "@velmora/storage";
+import { withSyncStatus } from "@/cloud/sync/cloudState";
+import { collectOrphanImageCache, countStoredImages } from "../images";
+import { commitEngineReply } from "../pipeline/commit";
+import { runAction } from "../pipeline/documentRunner";
+import { listEntries } from "../pipeline/publish";
+import type { Runtime } from "../Runtime";
+import { LEGACY_RECORDS } from "../seed";
+import { readStartupState } from "./startupState";
+
+/** The hydration of one page. It is abandoned when that page fails or is replaced. */
+interface Attempt {
+  finished: boolean;
+}
+
+function accepted<Reply extends EngineReply>(reply: Reply, fallback: string): Reply {
+  if (!reply.ok) throw new Error(reply.message || fallback);
+  return reply;
+}
+
+/** Brings the stored library into each engine page, and starts a new page when one has failed. */
+export class Hydration {
+  private readonly runtime: Runtime;
+  private startupLoad: Promise<void> | undefined;
+  private recordsLoad: Promise<DocumentRecord[]> | undefined;
+  private attempt: Attempt | undefined;
+  private reopenDocumentId: string | undefined;
+  /** Reopening it failed. Trying it at every restart would lock the user out of the library. */
+  private unopenableDocumentId: string | undefined;
+
+  constructor(runtime: Runtime) {
+    this.runtime = runtime;
+  }
+
+  loadStartupState(): Promise<void> {
+    this.startupLoad ??= readStartupState(this.runtime);
+    return this.startupLoad;
+  }
+
+  /** Fills the library from the stored records, without waiting for the engine. */
+  async listStoredRecords(): Promise<void> {
+    const { runtime } = this;
+    try {
+      const records = await this.loadRecordsOnce();
+      const { libraryPhase, document } = runtime.latestModel;
+      if (libraryPhase !== "loading" || document) return;
+      runtime.setModel({ entries: withSyncStatus(runtime, listEntries(records)) });
+    } catch (error) {
+      runtime.setModel({ libraryPhase: "error", libraryError: messageOf(error), busy: false });
+    }
+  }
+
+  /** Runs once per readiness, however often the page announces itself. */
+  async hydrateEngine(): Promise<void> {
+    if (this.attempt) return;
+    const attempt = { finished: false };
+    this.attempt = attempt;
+    try {
+      const reply = await this.restoreLibrary(attempt);
+      this.runtime.engineHoldsLibrary = true;
+      await commitEngineReply(this.runtime, reply, { skipAutoSyncTrigger: true });
+      await this.finish(attempt);
+    } catch (error) {
+      if (attempt === this.attempt) this.showFailure(messageOf(error));
+    }
+  }
+
+  handleEngineFailure(message: string): void {
+    this.abandonPage();
+    this.showFailure(message);
+  }
+
+  async retry(): Outcome {
+    const { runtime } = this;
+    if (runtime.unsavedReply) {
+      const result = await runAction(runtime, "snapshot", {});
+      if (runtime.unsavedReply) return result;
+      if (this.attempt && runtime.engineHoldsLibrary) {
+        // The write that had failed may have been hydration's own.
+        await this.finish(this.attempt);
+        return result;
+      }
+    } else if (runtime.engineHoldsLibrary && runtime.latestModel.libraryPhase === "ready") {
+      return runAction(runtime, "snapshot", {});
+    }
+    this.restartEngine();
+    return { ok: true };
+  }
+
+  private async loadRecordsOnce(): Promise<DocumentRecord[]> {
+    const { unsavedReply, currentRecords } = this.runtime;
+    // A page that comes back by itself must get the edit that is still waiting to be written.
+    const newest = unsavedReply?.records ?? currentRecords;
+    if (newest) return [...newest];
+    this.recordsLoad ??= loadRecords().then((stored) => stored ?? [...LEGACY_RECORDS]);
+    return this.recordsLoad;
+  }
+
+  /** The reply to commit: that of the restore, or of reopening the document that was shown. */
+  private async restoreLibrary(attempt: Attempt): Promise<EngineReply> {
+    const { runtime } = this;
+    const [records] = await Promise.all([this.loadRecordsOnce(), this.loadStartupState()]);
+    this.ensureCurrent(attempt);
+    const restored = accepted(
+      await runtime.bridge.requestEngine("restore", { records }),
+      "本机文档无法恢复，原数据已保留。",
+    );
+    const id = this.reopenDocumentId;
+    if (id === undefined) return restored;
+
+    await runtime.writer.persistRecordsExclusive(restored.records);
+    runtime.currentRecords = restored.records;
+    this.ensureCurrent(attempt);
+    try {
+      return accepted(await runtime.bridge.requestEngine("open", { id }), "文档无法重新打开。");
+    } catch (error) {
+      this.unopenableDocumentId = id;
+      this.reopenDocumentId = undefined;
+      throw error;
+    }
+  }
+
+  private async finish(attempt: Attempt): Promise<void> {
+    if (attempt.finished) return;
+    attempt.finished = true;
+    this.reopenDocumentId = undefined;
+    this.unopenableDocumentId = undefined;
+
+    const { runtime } = this;
+    const reply = await runtime.bridge.requestEngine("getCatalogMeta", {}).catch(() => undefined);
+    const catalog = reply?.ok ? reply.extras?.catalogMeta : undefined;
+    if (catalog) {
+      runtime.setModel({ mapThemes: catalog.mapThemes, officialMethods: catalog.officialMethods });
+    }
+    if (attempt !== this.attempt || !runtime.appMounted) return;
+    countStoredImages(runtime).catch(() => undefined);
+    void collectOrphanImageCache(runtime, { manual: false });
+    runtime.emit("hydrated");
+  }
+
+  private restartEngine(): void {
+    const { runtime } = this;
+    const shownId = runtime.latestModel.document?.id;
+    this.reopenDocumentId = shownId === this.unopenableDocumentId ? undefined : shownId;
+    if (!runtime.currentRecords) this.recordsLoad = undefined;
+    this.abandonPage();
+    runtime.bridge.restart();
+    runtime.setModel({ busy: true, libraryPhase: "loading" });
+    runtime.emit("engineRestarted");
+  }
+
+  private abandonPage(): void {
+    this.attempt = undefined;
+    this.runtime.engineHoldsLibrary = false;
+  }
+
+  private ensureCurrent(attempt: Attempt): void {
+    if (attempt !== this.attempt) throw new Error("文档已关闭。");
+  }
+
+  private showFailure(message: string): void {
+    this.runtime.setModel({
+      busy: false,
+      libraryPhase: "error",
+      libraryError: message,
+      saveState: "error",
+      saveError: message,
+    });
+  }
+}

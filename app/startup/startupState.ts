@@ -1,0 +1,44 @@
+import {
+  loadAppPreferencesAsync,
+  loadAutoSyncMetadataAsync,
+  loadCloudAccountAsync,
+  loadLibraryShelfAsync,
+  loadPersonalMethodsAsync,
+  loadSyncMarksAsync,
+} from "@velmora/storage";
+import { isExcludedFromAccountCloud } from "@/cloud/sync/accountBinding";
+import { replaceSyncMarks } from "@/cloud/sync/bookkeeping";
+import { deriveLibraryFields } from "@/cloud/sync/cloudState";
+import { migrateLegacySyncMarks } from "@/cloud/sync/metadata";
+import type { Runtime } from "../Runtime";
+
+/** Reads all that the device keeps beside the documents. None of the loaders fails. */
+export async function readStartupState(runtime: Runtime): Promise<void> {
+  const [personalMethods, { account, apiBase }, marks, meta] = await Promise.all([
+    loadPersonalMethodsAsync(),
+    loadCloudAccountAsync(),
+    loadSyncMarksAsync(),
+    loadAutoSyncMetadataAsync(),
+    loadAppPreferencesAsync(),
+  ]);
+  const { sync } = runtime;
+  sync.accountSession = account;
+  sync.autoSyncMeta = meta;
+  sync.syncMarks = marks;
+  await replaceSyncMarks(runtime, migrateLegacySyncMarks(marks, account).marks);
+
+  sync.shelfSnapshot = await loadLibraryShelfAsync(account, {
+    canAdoptDocument: (id) => !account || !isExcludedFromAccountCloud(runtime, id, account),
+  });
+  runtime.setModel({
+    personalMethods,
+    libraryShelf: sync.shelfSnapshot,
+    cloudAccount: account && {
+      email: account.email,
+      accountId: account.accountId,
+      apiBase: account.apiBase,
+    },
+    cloudApiBase: apiBase,
+    ...deriveLibraryFields(runtime, runtime.latestModel),
+  });
+}

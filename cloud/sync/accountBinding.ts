@@ -1,0 +1,54 @@
+import { ownValue } from "@velmora/format";
+import { BUILTIN_SEED_DOCUMENT_ID, type CoreState } from "@velmora/model";
+import {
+  type AccountScope,
+  isDocumentLocalOnly,
+  isTrashedOrOwedToTrash,
+  matchesAccountBinding,
+} from "./metadata";
+
+function isListedInCloud({ sync }: CoreState, documentId: string): boolean {
+  return sync.cloudRows.some(({ id }) => id === documentId);
+}
+
+/** The seed map as every device has it: no cloud knows it, so it leaves no trace there. */
+export function isUnsyncedSeed(core: CoreState, documentId: string): boolean {
+  return (
+    documentId === BUILTIN_SEED_DOCUMENT_ID &&
+    !isListedInCloud(core, documentId) &&
+    !ownValue(core.sync.syncMarks, documentId)
+  );
+}
+
+export function isExcludedFromAccountCloud(
+  core: CoreState,
+  documentId: string,
+  account: AccountScope,
+): boolean {
+  const meta = core.sync.autoSyncMeta;
+  const creator = ownValue(meta.creators, documentId);
+  return (
+    isUnsyncedSeed(core, documentId) ||
+    isDocumentLocalOnly(meta, account, documentId) ||
+    (creator !== undefined && !matchesAccountBinding(creator, account))
+  );
+}
+
+export function isCloudBoundForAccount(
+  core: CoreState,
+  documentId: string,
+  account: AccountScope | null,
+): boolean {
+  const { authExpired, autoSyncMeta, syncMarks } = core.sync;
+  if (authExpired || isDocumentLocalOnly(autoSyncMeta, account, documentId)) return false;
+  const mark = ownValue(syncMarks, documentId);
+  return matchesAccountBinding(mark, account, isListedInCloud(core, documentId));
+}
+
+export function isTrashedOrPendingTrash(
+  { sync }: CoreState,
+  documentId: string,
+  account: AccountScope | null,
+): boolean {
+  return isTrashedOrOwedToTrash(sync.autoSyncMeta, account, documentId);
+}
