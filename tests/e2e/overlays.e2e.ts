@@ -131,3 +131,15 @@ test("a control takes taps just outside its edge", async ({ page }) => {
   await page.mouse.click((box?.x ?? 0) - 3, (box?.y ?? 0) + 19);
   await expect(page.getByTestId("stage")).toBeVisible();
 });
+
+test.describe("on a touch screen", () => {
+  test.use({ hasTouch: true });
+
+  test("a sheet tightens above the keyboard without being padded twice", async ({ page }) => {
+    await openForm(page);
+    await page.getByRole("textbox", { name: "名称" }).tap();
+    await page.setViewportSize({ width: 390, height: 440 });
+    await expect(page.getByText("外观偏好与存储备份")).toHaveCount(0);
+    expect(await page.getByTestId("form").boundingBox()).toMatchObject({ y: 4, height: 436 });
+  });
+});
