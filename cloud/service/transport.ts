@@ -1,7 +1,7 @@
 import type { CloudAccount } from "@velmora/model";
 import { CloudSyncError, isRetryableCloudHttpError, readHttpError } from "./errors";
 
-export const DEFAULT_DEADLINE_MS = 30_000;
+const DEFAULT_DEADLINE_MS = 30_000;
 export const ASSET_TRANSFER_DEADLINE_MS = 60_000;
 
 export type HttpHeaders = Readonly<Record<string, string>>;
