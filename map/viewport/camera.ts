@@ -85,6 +85,8 @@ export function createCamera(setup: CameraSetup, cell: <T>(initial: T) => Cell<T
     pendingMode: cell<"fit" | "focus" | "restore" | null>(null),
     pendingRestore: cell(initialViewport ? { ...initialViewport } : null),
 
+    /** The first finger landed in the strip that is left to back navigation. */
+    edgeTouch: cell(false),
     /** The pan's translation at its last update, and when that came. */
     panLast: cell({ ...ORIGIN, at: 0 }),
     /** Where the pan would have put the camera without the rubber band. */

@@ -75,7 +75,7 @@ export function stillHolds(camera: Camera, point: Point): boolean {
 
 export function startNodeDrag(camera: Camera, point: Point): void {
   "worklet";
-  if (!camera.enabled.get() || gestureActive(camera)) return;
+  if (!camera.enabled.get() || camera.edgeTouch.get() || gestureActive(camera)) return;
   if (!camera.dragMeta.get()) holdNode(camera, point);
   const held = camera.dragMeta.get();
   if (!held) return;

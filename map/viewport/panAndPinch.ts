@@ -27,7 +27,7 @@ function resyncPan(camera: Camera): void {
 
 export function startPan(camera: Camera): void {
   "worklet";
-  if (!mayMove(camera)) return;
+  if (!mayMove(camera) || camera.edgeTouch.get()) return;
   startUserInteraction(camera, camera.panActive);
   camera.panLast.set({ x: 0, y: 0, at: Date.now() });
   resyncPan(camera);

@@ -31,10 +31,13 @@ function loneTouch({ numberOfTouches, allTouches }: GestureTouchEvent) {
   return numberOfTouches === 1 ? allTouches[0] : undefined;
 }
 
-function startsBackGesture(event: GestureTouchEvent): boolean {
+/** The camera remembers the answer: in a browser, a recogniser cannot yet fail at the first touch. */
+function startsBackGesture(camera: Camera, event: GestureTouchEvent): boolean {
   "worklet";
-  const windowX = loneTouch(event)?.absoluteX ?? -1;
-  return windowX >= 0 && windowX < NAVIGATION_EDGE;
+  const touch = loneTouch(event);
+  if (!touch) return false;
+  camera.edgeTouch.set(touch.absoluteX >= 0 && touch.absoluteX < NAVIGATION_EDGE);
+  return camera.edgeTouch.get();
 }
 
 function panConfig(camera: Camera, enabled: boolean): PanGestureConfig {
@@ -45,7 +48,7 @@ function panConfig(camera: Camera, enabled: boolean): PanGestureConfig {
     averageTouches: true,
     onTouchesDown: (event) => {
       "worklet";
-      if (startsBackGesture(event) || camera.nodeDragActive.get()) {
+      if (startsBackGesture(camera, event) || camera.nodeDragActive.get()) {
         GestureStateManager.fail(event.handlerTag);
       }
     },
@@ -96,7 +99,7 @@ function nodeDragConfig(camera: Camera, enabled: boolean): PanGestureConfig {
     onTouchesDown: (event) => {
       "worklet";
       const touch = loneTouch(event);
-      if (!touch || startsBackGesture(event) || !holdNode(camera, touch)) {
+      if (!touch || startsBackGesture(camera, event) || !holdNode(camera, touch)) {
         GestureStateManager.fail(event.handlerTag);
       }
     },
