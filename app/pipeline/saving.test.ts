@@ -176,3 +176,17 @@ test("a background operation decides inside the queue, and its deletion closes t
   await device.restart();
   expect(device.model.entries.map((entry) => entry.id)).toEqual(["jor-doc-seed"]);
 });
+
+test("two devices in one test share nothing", async () => {
+  const [phone, tablet] = await Promise.all([startDevice(), startDevice()]);
+  await phone.createMap("手机上的");
+  await tablet.createMap("平板上的");
+  await phone.restart();
+  await succeeds(tablet.actions.renameDocument("平板上改的"));
+  await tablet.restart();
+  const titles = [phone, tablet].map(({ model }) => model.entries.map(({ title }) => title).sort());
+  expect(titles).toEqual([
+    ["手机上的", "项目梳理"],
+    ["平板上改的", "项目梳理"],
+  ]);
+});

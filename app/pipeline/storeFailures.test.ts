@@ -5,10 +5,12 @@ import { Device, startDevice, succeeds } from "@/tests/support/device";
 const PHOTO = Buffer.alloc(400_000, "photo");
 const PHOTO_URI = `data:image/png;base64,${PHOTO.toString("base64")}`;
 
-/** A library that is already worth protecting: a map with an image, pinned and in a collection. */
+/** A library worth protecting: a trashed map, and one with an image, a pin and a collection. */
 async function seedLibrary() {
   const device = await startDevice();
   const { actions } = device;
+  const trashedId = await device.createMap("旧稿");
+  await succeeds(actions.deleteDocument(trashedId));
   const id = await device.createMap("计划", ["设计", "开发"]);
   const [design, build] = [device.topic("设计").id, device.topic("开发").id];
   device.modules.files.deviceFiles.willPick("照片.png", PHOTO);
@@ -17,7 +19,7 @@ async function seedLibrary() {
   await succeeds(actions.assignDocumentCollection(id, collectionId));
   await succeeds(actions.toggleDocumentPin(id));
   await device.settle();
-  return { entries: new Map(device.store.entries), id, design, build, collectionId };
+  return { entries: new Map(device.store.entries), id, design, build, collectionId, trashedId };
 }
 
 type Library = Awaited<ReturnType<typeof seedLibrary>>;
@@ -64,8 +66,9 @@ async function tellStory(device: Device, { id, design, build }: Library) {
   return earned;
 }
 
-async function expectIntact(device: Device, { id, design, collectionId }: Library) {
+async function expectIntact(device: Device, { id, design, collectionId, trashedId }: Library) {
   expect(device.model.libraryPhase).toBe("ready");
+  expect(device.model.localTrash).toHaveProperty(trashedId);
   expect(device.model.libraryShelf.documents[id]).toMatchObject({
     collectionId,
     pinnedAt: expect.any(String),

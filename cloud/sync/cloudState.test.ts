@@ -1,8 +1,14 @@
 import type { CommittedEdit, SyncMark } from "@velmora/model";
 import { expect, test } from "vitest";
 import { startDevice, succeeds } from "@/tests/support/device";
-import { isCloudBoundForAccount, isExcludedFromAccountCloud } from "./accountBinding";
+import {
+  isCloudBoundForAccount,
+  isExcludedFromAccountCloud,
+  isTrashedOrPendingTrash,
+} from "./accountBinding";
+import { changeAutoSyncMeta } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
+import { setPendingCloudTrash } from "./metadata";
 
 const info = { email: "lan@notes.test", accountId: "lan", apiBase: "https://notes.test/api" };
 const account = { ...info, token: "secret" };
@@ -87,4 +93,14 @@ test("publishing derives the flags, badges and local copies, whatever the patch 
   device.modules.online.setOnline(false);
   expect(device.model).toMatchObject({ cloudOnline: false, cloudAuthRequired: true });
   expect(device.model.entries).toBe(entries);
+});
+
+test("a trash owed to the cloud concerns one account, the device's own trash everyone", async () => {
+  const { device, id } = await deviceWithSyncedMap();
+  const trashedFor = () =>
+    [account, null].map((who) => isTrashedOrPendingTrash(device.core, id, who));
+  await changeAutoSyncMeta(device.core, (meta) => setPendingCloudTrash(meta, account, id, true));
+  expect(trashedFor()).toEqual([true, false]);
+  await succeeds(device.actions.deleteDocument(id));
+  expect(trashedFor()).toEqual([true, true]);
 });

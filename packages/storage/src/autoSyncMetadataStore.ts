@@ -1,4 +1,5 @@
 import {
+  createSerialQueue,
   isRecord,
   NonEmptyText,
   orAbsent,
@@ -34,11 +35,9 @@ function readIdsByAccount(stored: unknown, rebase: Rebase): IdsByAccount {
   return Object.fromEntries(lists);
 }
 
-/** The valid entries. Those of a former hosted base move to the current one. Never fails. */
-export async function loadAutoSyncMetadataAsync(): Promise<AutoSyncMetadata> {
-  const text = await keyValueStore.getItem(AUTO_SYNC_META_STORAGE_KEY).catch(() => null);
-  const stored = parseJson(text);
-  if (!isRecord(stored)) return EMPTY_AUTO_SYNC_METADATA;
+async function readStored(): Promise<{ meta: AutoSyncMetadata; rebased: boolean }> {
+  const stored = parseJson(await keyValueStore.getItem(AUTO_SYNC_META_STORAGE_KEY));
+  if (!isRecord(stored)) return { meta: EMPTY_AUTO_SYNC_METADATA, rebased: false };
 
   let rebased = false;
   const rebase: Rebase = (apiBase) => {
@@ -59,10 +58,46 @@ export async function loadAutoSyncMetadataAsync(): Promise<AutoSyncMetadata> {
     pendingCloudTrashByAccount: readIdsByAccount(stored.pendingCloudTrashByAccount, rebase),
     localOnlyDocumentIds: distinctIds(stored.localOnlyDocumentIds),
   };
-  if (rebased) saveAutoSyncMetadataAsync(meta).catch(() => undefined);
-  return meta;
+  return { meta, rebased };
 }
 
+const union = (a: readonly string[] = [], b: readonly string[] = []) => [...new Set([...a, ...b])];
+
+function unionByAccount(a: IdsByAccount, b: IdsByAccount): IdsByAccount {
+  return Object.fromEntries(Object.keys({ ...a, ...b }).map((key) => [key, union(a[key], b[key])]));
+}
+
+function laidOver(base: AutoSyncMetadata, meta: AutoSyncMetadata): AutoSyncMetadata {
+  return {
+    creators: { ...meta.creators, ...base.creators },
+    pausedByAccount: unionByAccount(base.pausedByAccount, meta.pausedByAccount),
+    removedLocalByAccount: unionByAccount(base.removedLocalByAccount, meta.removedLocalByAccount),
+    localTrash: { ...base.localTrash, ...meta.localTrash },
+    pendingCloudTrashByAccount: unionByAccount(
+      base.pendingCloudTrashByAccount,
+      meta.pendingCloudTrashByAccount,
+    ),
+    localOnlyDocumentIds: union(base.localOnlyDocumentIds, meta.localOnlyDocumentIds),
+  };
+}
+
+const inTurn = createSerialQueue();
+/** After a failed load: what the caller's copy lacks, once a later read has found out. */
+let missed: { meta?: AutoSyncMetadata } | undefined;
+
+/** The valid entries. Those of a former hosted base move to the current one. Never fails. */
+export async function loadAutoSyncMetadataAsync(): Promise<AutoSyncMetadata> {
+  const stored = await readStored().catch(() => undefined);
+  missed = stored ? undefined : {};
+  if (stored?.rebased) saveAutoSyncMetadataAsync(stored.meta).catch(() => undefined);
+  return stored?.meta ?? EMPTY_AUTO_SYNC_METADATA;
+}
+
+/** Never writes over a record that was not read: that would empty the trash and lift "local only". */
 export function saveAutoSyncMetadataAsync(meta: AutoSyncMetadata): Promise<void> {
-  return keyValueStore.setItem(AUTO_SYNC_META_STORAGE_KEY, JSON.stringify(meta));
+  return inTurn(async () => {
+    if (missed) missed.meta ??= (await readStored()).meta;
+    const whole = missed?.meta ? laidOver(missed.meta, meta) : meta;
+    await keyValueStore.setItem(AUTO_SYNC_META_STORAGE_KEY, JSON.stringify(whole));
+  });
 }
