@@ -1,0 +1,51 @@
+import { TessunError } from "@velmora/format";
+import { type UnzipFileInfo, unzipSync } from "fflate";
+import { unreadable } from "./refusal";
+
+const MAX_UNPACKED_BYTES = 128 * 1024 * 1024;
+const MAX_ENTRIES = 10_000;
+
+export interface Archive {
+  names: string[];
+  /** Unpacks one entry; undefined when there is none of that name. */
+  read(name: string): Uint8Array | undefined;
+}
+
+export function isArchive(bytes: Uint8Array): boolean {
+  return bytes[0] === 0x50 && bytes[1] === 0x4b && (bytes[2] ?? 0) < 0x09;
+}
+
+function unzip(bytes: Uint8Array, filter: (entry: UnzipFileInfo) => boolean) {
+  try {
+    return unzipSync(bytes, { filter });
+  } catch (failure) {
+    throw failure instanceof TessunError ? failure : unreadable("文件已损坏或不完整，无法解压。");
+  }
+}
+
+/**
+ * A ZIP file whose entries are unpacked only when asked for, and only up to a bound. An entry is
+ * unpacked into a buffer of its declared size, so lying about that size gains no memory.
+ */
+export function openArchive(bytes: Uint8Array): Archive {
+  const names: string[] = [];
+  unzip(bytes, ({ name }) => {
+    if (names.push(name) > MAX_ENTRIES) throw unreadable("压缩包内的文件过多，无法导入。");
+    return false;
+  });
+
+  let unpackedBytes = 0;
+  const admit = ({ size, originalSize }: UnzipFileInfo) => {
+    unpackedBytes += Math.max(size, originalSize);
+    if (unpackedBytes > MAX_UNPACKED_BYTES) throw unreadable("文件解压后过大，无法导入。");
+    return true;
+  };
+  const known = new Set(names);
+  return {
+    names,
+    read: (name) =>
+      known.has(name)
+        ? Object.values(unzip(bytes, (entry) => entry.name === name && admit(entry)))[0]
+        : undefined,
+  };
+}

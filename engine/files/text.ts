@@ -1,0 +1,36 @@
+function decodeAs(encoding: string, bytes: Uint8Array, fatal = false): string | undefined {
+  try {
+    return new TextDecoder(encoding, { fatal }).decode(bytes);
+  } catch {
+    return undefined;
+  }
+}
+
+function byteOrderEncoding([first, second]: Uint8Array): string | undefined {
+  if (first === 0xff && second === 0xfe) return "utf-16le";
+  return first === 0xfe && second === 0xff ? "utf-16be" : undefined;
+}
+
+/** A few stray bytes do not make a UTF-8 file another encoding. */
+function isMostlyDecoded(text: string): boolean {
+  const beyondAscii = text.replace(/[\0-\x7f]+/g, "");
+  return beyondAscii.replaceAll("\ufffd", "").length * 2 > beyondAscii.length;
+}
+
+/** Files often lie about their encoding, so valid UTF-8 is believed before any declaration. */
+export function decodeText(bytes: Uint8Array): string {
+  const marked = byteOrderEncoding(bytes);
+  const exact = marked ? decodeAs(marked, bytes) : decodeAs("utf-8", bytes, true);
+  if (exact !== undefined) return exact;
+
+  const tolerant = new TextDecoder().decode(bytes);
+  const declared = /<\?xml[^>]*encoding\s*=\s*["']([\w-]+)/.exec(tolerant.slice(0, 200))?.[1];
+  if (declared) return decodeAs(declared, bytes) ?? tolerant;
+  // Text saved on a Chinese Windows declares nothing.
+  return isMostlyDecoded(tolerant) ? tolerant : (decodeAs("gb18030", bytes, true) ?? tolerant);
+}
+
+/** Line feeds for every kind of line end; no other control characters, and no half characters. */
+export function cleanText(text: string): string {
+  return text.replace(/\r\n?/g, "\n").replace(/(?![\n\t])[\p{Cc}\p{Cs}\ufffe\uffff]/gu, "");
+}

@@ -1,0 +1,156 @@
+import {
+  type DocumentGroups,
+  FORMAT_NAME,
+  FORMAT_VERSION,
+  type FormatNode,
+  fallbackBaseDirection,
+  GROUPS_EXTENSION,
+  LAYOUT_EXTENSION,
+  type LayoutSpec,
+  MARKERS_EXTENSION,
+  type PortableDocument,
+  type PortableSheet,
+} from "@velmora/format";
+import { newId } from "../documents/ids";
+import { unreadable } from "../files/refusal";
+import { cleanText } from "../files/text";
+import type { ImportContext, SourceGroup, SourceSheet, SourceTopic } from "./source";
+import type { Warnings } from "./warnings";
+
+const DEFAULT_LAYOUT: LayoutSpec = { structure: "logic", direction: "right" };
+
+interface Place {
+  id: string;
+  parentId: string | null;
+  index: number;
+}
+
+const tidy = (text: string | undefined) => cleanText(text ?? "").trim();
+
+/** Gives every topic of the tree an id of our own, parents before their children. */
+function placeTopics(root: SourceTopic): Map<SourceTopic, Place> {
+  const places = new Map<SourceTopic, Place>([[root, { id: newId(), parentId: null, index: 0 }]]);
+  for (const [topic, { id }] of places) {
+    topic.children.forEach((child, index) => {
+      places.set(child, { id: newId(), parentId: id, index });
+    });
+  }
+  return places;
+}
+
+function indexByRef(topics: Iterable<SourceTopic>): Map<string | undefined, SourceTopic> {
+  return new Map([...topics].flatMap((topic) => (topic.ref ? [[topic.ref, topic]] : [])));
+}
+
+function toNode(topic: SourceTopic, place: Place, children: string[]): FormatNode {
+  const text = topic.note
+    .map((paragraph) => cleanText(paragraph).replace(/^\n+/, "").trimEnd())
+    .filter(Boolean)
+    .join("\n\n");
+  const extensions = {
+    ...(topic.markers.length > 0 && { [MARKERS_EXTENSION]: topic.markers.map(tidy) }),
+    ...(topic.layout && place.parentId && { [LAYOUT_EXTENSION]: topic.layout }),
+  };
+  return {
+    id: place.id,
+    title: tidy(topic.title),
+    children,
+    ...(text && { note: { format: topic.noteFormat ?? "plain", text } }),
+    ...(topic.links.length > 0 && { links: topic.links }),
+    ...(topic.assetIds.length > 0 && { assetIds: [...new Set(topic.assetIds)] }),
+    ...(topic.style && { style: topic.style }),
+    ...(Object.keys(extensions).length > 0 && { extensions }),
+  };
+}
+
+function toGroups(sheet: SourceSheet, places: Map<SourceTopic, Place>, warnings: Warnings) {
+  const groups: DocumentGroups = { boundaries: [], summaries: [] };
+  const add = ({ kind, first, last, title, color, shape }: SourceGroup) => {
+    const start = first && places.get(first);
+    const end = last && places.get(last);
+    if (!start || !end || start.index > end.index || (kind === "summary" && !start.parentId)) {
+      warnings.add("lostGroup");
+      if (tidy(title)) sheet.root.note.push(`${kind === "summary" ? "概要" : "外框"}：${title}`);
+      return;
+    }
+    groups[kind === "summary" ? "summaries" : "boundaries"].push({
+      id: newId(),
+      parentId: start.parentId,
+      startNodeId: start.id,
+      endNodeId: end.id,
+      title: tidy(title),
+      ...(color && { color }),
+      ...(shape && { shape }),
+    });
+  };
+  sheet.groups?.forEach(add);
+  return groups;
+}
+
+function toRelations(sheet: SourceSheet, places: Map<SourceTopic, Place>, warnings: Warnings) {
+  const topics = indexByRef(places.keys());
+  return (sheet.relations ?? []).flatMap((relation) => {
+    const [start, end] = [topics.get(relation.from), topics.get(relation.to)];
+    const from = start && places.get(start)?.id;
+    const to = end && places.get(end)?.id;
+    const label = tidy(relation.label);
+    if (from && to && from !== to) return [{ id: newId(), from, to, ...(label && { label }) }];
+
+    warnings.add("lostRelation");
+    if (label) (start ?? end ?? sheet.root).note.push(`关系：${label}`);
+    return [];
+  });
+}
+
+/** We have no links between topics, so the note names the topic that was meant. */
+function describeTopicLinks(topics: SourceTopic[], warnings: Warnings): void {
+  const byRef = indexByRef(topics);
+  for (const topic of topics.filter(({ linkedRef }) => linkedRef)) {
+    const target = byRef.get(topic.linkedRef);
+    topic.note.push(target ? `链接到主题：${tidy(target.title)}` : "链接到的主题已不存在");
+    warnings.add("topicLink");
+  }
+}
+
+function toSheet(
+  { sheet, places }: { sheet: SourceSheet; places: Map<SourceTopic, Place> },
+  index: number,
+  warnings: Warnings,
+): PortableSheet {
+  const idOf = (topic: SourceTopic) => places.get(topic)?.id ?? "";
+  const layout = sheet.root.layout ?? DEFAULT_LAYOUT;
+  // These two come first: what they cannot keep goes into notes.
+  const groups = toGroups(sheet, places, warnings);
+  const relations = toRelations(sheet, places, warnings);
+  return {
+    id: newId(),
+    title: tidy(sheet.title) || `图页 ${index + 1}`,
+    rootId: idOf(sheet.root),
+    layout: fallbackBaseDirection(layout),
+    nodes: [...places].map(([topic, place]) => toNode(topic, place, topic.children.map(idOf))),
+    relations,
+    extensions: { [LAYOUT_EXTENSION]: layout, [GROUPS_EXTENSION]: groups },
+  };
+}
+
+/** Turns what a reader found into a valid document. */
+export function assembleDocument(sheets: SourceSheet[], context: ImportContext): PortableDocument {
+  const [first] = sheets;
+  if (!first) throw unreadable("文件中没有可导入的主题。");
+
+  const placed = sheets.map((sheet) => ({ sheet, places: placeTopics(sheet.root) }));
+  describeTopicLinks(
+    placed.flatMap(({ places }) => [...places.keys()]),
+    context.warnings,
+  );
+  return {
+    format: FORMAT_NAME,
+    formatVersion: FORMAT_VERSION,
+    id: newId(),
+    title: tidy(first.root.title).split("\n")[0]?.slice(0, 80) || context.name || "导入的脑图",
+    sheets: placed.map((entry, index) => toSheet(entry, index, context.warnings)),
+    assets: context.images
+      .list()
+      .map(({ id, mimeType, byteLength }) => ({ id, mimeType, sizeBytes: byteLength })),
+  };
+}

@@ -1,0 +1,146 @@
+import { LINK_PATTERN, type MarkdownMode } from "@velmora/format";
+import {
+  type ImportContext,
+  rootOver,
+  type SourceSheet,
+  type SourceTopic,
+  sourceTopic,
+} from "./source";
+
+// Outlines are read by their lines and indentation rather than as CommonMark: pasted ones are
+// indented with tabs or any number of spaces, which a strict parser would take for code.
+const HEADING = /^ {0,3}(#{1,6})(?:[ \t]+(.*))?$/;
+const ITEM = /^(?:[-*+•]|\d{1,9}[.)])(?:[ \t]+(.*))?$/;
+const FENCE = /^(`{3,}|~{3,})/;
+const UNDERLINE = /^(?:={3,}|-{3,})$/;
+const RULE = /^([-*_])(?: ?\1){2,}$/;
+const LINK_LINE = /^\[(.*)\]\(<?([^\s<>]+)>?\)$/;
+const SHEET_MARK = /^<!-- sheet: (.*) -->$/m;
+const FRONT_MATTER = /^---\n(?=[\w-]+:)[\s\S]*?\n---\n/;
+
+/** Ranks order the open topics: a line goes under the nearest one of a lower rank. */
+const FIRST_ITEM_RANK = 7;
+
+interface Line {
+  kind: "heading" | "item" | "text" | "code";
+  /** As written, without its indentation. */
+  text: string;
+  indent: number;
+  title: string;
+  rank: number;
+}
+
+function readLine(written: string): Line {
+  const text = written.trim();
+  const leading = written.slice(0, written.length - written.trimStart().length);
+  const indent = leading.replaceAll("\t", "    ").length;
+  const line = { text, indent, title: text, rank: FIRST_ITEM_RANK + indent };
+
+  const heading = HEADING.exec(written.trimEnd());
+  if (heading) {
+    const title = (heading[2] ?? "").replace(/ #+$/, "").replace(/ \\(#+)$/, " $1");
+    return { ...line, kind: "heading", title, rank: heading[1]?.length ?? 1 };
+  }
+  const item = RULE.test(text) ? null : ITEM.exec(text);
+  return item ? { ...line, kind: "item", title: item[1] ?? "" } : { ...line, kind: "text" };
+}
+
+function readLines(text: string): Line[] {
+  const lines: Line[] = [];
+  let fence: string | undefined;
+  for (const line of text.split("\n").map(readLine)) {
+    const [beforeLast, last] = [lines.at(-2), lines.at(-1)];
+    const mark = FENCE.exec(line.text)?.[1];
+    if (fence || mark) {
+      lines.push({ ...line, kind: "code" });
+      fence = fence && line.text.startsWith(fence) ? undefined : (fence ?? mark);
+    } else if (UNDERLINE.test(line.text) && last?.kind === "text" && last.text && !beforeLast?.text) {
+      Object.assign(last, { kind: "heading", rank: line.text.startsWith("=") ? 1 : 2 });
+    } else {
+      lines.push(line);
+    }
+  }
+  return lines;
+}
+
+/** The rank of a line that starts a topic, or undefined for one that belongs to a note. */
+function rankingOf(lines: Line[], mode: MarkdownMode | undefined) {
+  const headings = lines.filter(({ kind }) => kind === "heading");
+  const hasItems = lines.some(({ kind }) => kind === "item");
+  return (line: Line): number | undefined => {
+    if (headings.length === 0 && !hasItems) {
+      return line.kind === "text" && line.text ? line.rank : undefined;
+    }
+    if (line.kind === "item") {
+      return mode === "headings" && headings.length > 0 ? undefined : line.rank;
+    }
+    if (line.kind !== "heading") return undefined;
+    // By the lists alone, headings below the title only gather the items that follow them.
+    return mode === "list" && hasItems ? Math.min(line.rank, 2) : line.rank;
+  };
+}
+
+/** A note that is quoted from its first line to its last was quoted only to set it apart. */
+function addBody(topic: SourceTopic, body: Line[]): void {
+  const lines = body.filter(({ kind, text }) => {
+    const [, label, href = ""] = (kind === "text" && LINK_LINE.exec(text)) || [];
+    if (!LINK_PATTERN.test(href)) return true;
+    topic.links.push(label && label !== href ? { href, label } : { href });
+    return false;
+  });
+  const filled = lines.filter(({ text }) => text);
+  if (filled.length === 0) return;
+
+  const quoted = filled.every(({ text }) => text.startsWith(">"));
+  const margin = filled.reduce((least, { indent }) => Math.min(least, indent), Infinity);
+  const written = lines.map(({ text, indent }) =>
+    quoted ? text.replace(/^> ?/, "") : " ".repeat(Math.max(0, indent - margin)) + text,
+  );
+  topic.note.push(written.join("\n"));
+  topic.noteFormat = "markdown";
+}
+
+function readOutline(text: string, mode: MarkdownMode | undefined, name: string) {
+  const lines = readLines(text);
+  const rankOf = rankingOf(lines, mode);
+  const top = { topic: sourceTopic(""), rank: 0, body: [] as Line[] };
+  const all = [top];
+  const open = [top];
+
+  for (const line of lines) {
+    const rank = rankOf(line);
+    if (rank === undefined) {
+      all.at(-1)?.body.push(line);
+      continue;
+    }
+    while ((open.at(-1)?.rank ?? 0) >= rank) open.pop();
+    const entry = { topic: sourceTopic(line.title.replace(/<br ?\/?>/gi, "\n")), rank, body: [] };
+    open.at(-1)?.topic.children.push(entry.topic);
+    open.push(entry);
+    all.push(entry);
+  }
+  if (top.topic.children.length === 0) return undefined;
+
+  // What stands before the first topic belongs to the root.
+  top.topic = rootOver(top.topic.children, name);
+  for (const { topic, body } of all) addBody(topic, body);
+  return top.topic;
+}
+
+/** Reads headings and lists, or, where there are neither, plain lines by their indentation. */
+export function readMarkdown(
+  text: string,
+  mode: MarkdownMode | undefined,
+  { name }: ImportContext,
+): SourceSheet[] {
+  const frontMatter = FRONT_MATTER.exec(text)?.[0] ?? "";
+  // The marks that our own export sets between sheets leave title and text in turn.
+  const parts = [undefined, ...text.slice(frontMatter.length).split(SHEET_MARK)];
+  const sheets: SourceSheet[] = [];
+  for (let at = 0; at < parts.length; at += 2) {
+    const root = readOutline(parts[at + 1] ?? "", mode, name);
+    if (root) sheets.push({ title: parts[at], root });
+  }
+  if (frontMatter) sheets[0]?.root.note.push(frontMatter.slice(4, -5));
+  return sheets;
+}

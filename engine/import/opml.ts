@@ -1,0 +1,35 @@
+import { elementAt, elementsOf, textOf, type XmlElement } from "../files/xml";
+import {
+  addAddress,
+  type ImportContext,
+  rootOver,
+  type SourceSheet,
+  type SourceTopic,
+  sourceTopic,
+} from "./source";
+import type { Warnings } from "./warnings";
+
+function readOutline(outline: XmlElement, warnings: Warnings): SourceTopic {
+  const { text, title, _note, _noteFormat, description, url, htmlUrl, xmlUrl } = outline.attributes;
+  const topic = sourceTopic(text || title || "", {
+    note: [_note, description].flatMap((paragraph) => paragraph || []),
+    noteFormat: _noteFormat === "markdown" ? "markdown" : "plain",
+    children: elementsOf(outline, "outline").map((child) => readOutline(child, warnings)),
+  });
+  const further = outline.attributes._moreUrls?.split(" ") ?? [];
+  for (const address of [url, htmlUrl, xmlUrl, ...further]) addAddress(topic, address, warnings);
+  return topic;
+}
+
+export function readOpml(opml: XmlElement, { name, warnings }: ImportContext): SourceSheet[] {
+  const sheets = elementsOf(elementAt(opml, "body"), "outline").map((outline) => ({
+    title: outline.attributes._sheet,
+    root: readOutline(outline, warnings),
+  }));
+  // Our own export names the sheet on each of its roots.
+  if (sheets.every(({ title }) => title !== undefined)) return sheets;
+
+  const title = textOf(elementAt(opml, "head", "title")).trim() || name;
+  const topics = sheets.map(({ root }) => root);
+  return [{ root: rootOver(topics, title) }];
+}
