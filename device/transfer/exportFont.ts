@@ -1,0 +1,5 @@
+/** The font for PDF and PNG exports. It is megabytes long, so nothing reads it before it is needed. */
+export async function loadExportFont(): Promise<string> {
+  const { default: font } = await import("@/generated/export-font.json");
+  return font.EXPORT_CJK_FONT_GZ_BASE64;
+}

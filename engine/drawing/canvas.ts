@@ -1,0 +1,130 @@
+import { TessunError } from "@velmora/format";
+import {
+  baselineOf,
+  type Drawing,
+  FONT_FAMILIES,
+  type ImageShape,
+  inkOf,
+  type PathShape,
+  strokeOf,
+  type TextShape,
+} from "./drawing";
+
+// Beyond these a phone's web view hands back an empty canvas.
+const MAX_SIDE = 16_384;
+const MAX_PIXELS = 32_000_000;
+const FULL_SCALE = 2;
+const EXPORT_FAMILY = "Velmora Export";
+
+type Context = OffscreenCanvasRenderingContext2D;
+
+function createContext(width: number, height: number): Context {
+  const side = (length: number) => Math.max(1, Math.floor(length));
+  const context = new OffscreenCanvas(side(width), side(height)).getContext("2d");
+  if (!context) throw new TessunError("TEMPORARY_FAILURE", "设备内存不足，无法生成图片。");
+  return context;
+}
+
+async function pngOf({ canvas }: Context) {
+  return new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
+}
+
+const decode = ({ bytes, mimeType }: ImageShape) =>
+  createImageBitmap(new Blob([bytes], { type: mimeType }));
+
+function drawPath(context: Context, shape: PathShape): void {
+  const path = new Path2D(shape.d);
+  const fill = inkOf(shape.fill, shape.fillOpacity);
+  if (fill) {
+    context.fillStyle = fill.color;
+    context.globalAlpha = fill.opacity;
+    context.fill(path);
+  }
+  const stroke = strokeOf(shape);
+  if (stroke) {
+    context.strokeStyle = stroke.color;
+    context.globalAlpha = stroke.opacity;
+    context.lineWidth = stroke.width;
+    context.setLineDash(stroke.dash);
+    context.stroke(path);
+  }
+}
+
+function drawText(context: Context, shape: TextShape): void {
+  context.font = `${shape.bold ? 600 : 400} ${shape.size}px "${EXPORT_FAMILY}", ${FONT_FAMILIES}`;
+  context.textAlign = shape.align;
+  context.fillStyle = shape.color;
+  context.globalAlpha = shape.opacity ?? 1;
+  context.fillText(shape.text, shape.x, baselineOf(shape));
+}
+
+async function drawImage(context: Context, shape: ImageShape): Promise<void> {
+  const { x, y, width, height, fit } = shape;
+  const bitmap = await decode(shape);
+  const ratios = [width / bitmap.width, height / bitmap.height];
+  const scale = fit === "cover" ? Math.max(...ratios) : Math.min(...ratios);
+  const [across, down] = [bitmap.width * scale, bitmap.height * scale];
+  context.save();
+  context.beginPath();
+  context.rect(x, y, width, height);
+  context.clip();
+  context.globalAlpha = 1;
+  context.drawImage(bitmap, x + (width - across) / 2, y + (height - down) / 2, across, down);
+  context.restore();
+  bitmap.close();
+}
+
+/** Pixels per unit: two, or as many as a canvas can hold. */
+export function pixelScale({ width, height }: Drawing): number {
+  const byArea = Math.sqrt(MAX_PIXELS / (width * height));
+  return Math.min(FULL_SCALE, byArea, MAX_SIDE / Math.max(width, height));
+}
+
+export async function writePng(drawing: Drawing, font: Uint8Array<ArrayBuffer>) {
+  const face = await new FontFace(EXPORT_FAMILY, font).load();
+  document.fonts.add(face);
+  try {
+    const scale = pixelScale(drawing);
+    const context = createContext(drawing.width * scale, drawing.height * scale);
+    context.fillStyle = drawing.background;
+    context.fillRect(0, 0, context.canvas.width, context.canvas.height);
+    context.scale(scale, scale);
+    context.lineCap = "round";
+    context.lineJoin = "round";
+    for (const shape of drawing.shapes) {
+      if (shape.kind === "path") drawPath(context, shape);
+      else if (shape.kind === "text") drawText(context, shape);
+      else await drawImage(context, shape);
+    }
+    return await pngOf(context);
+  } finally {
+    document.fonts.delete(face);
+  }
+}
+
+/** Any picture that the page can decode, as a PNG. */
+export async function convertToPng(shape: ImageShape) {
+  const bitmap = await decode(shape);
+  const context = createContext(bitmap.width, bitmap.height);
+  context.drawImage(bitmap, 0, 0);
+  bitmap.close();
+  return pngOf(context);
+}
+
+/** The size of a rasterised text in font sizes, and where its baseline lies. */
+export const RASTER_LINE = { height: 1.5, baseline: 1.1 };
+
+/** A short text drawn with the device's own fonts, for what the export font lacks. */
+export async function rasteriseText(text: string, color: string) {
+  const size = 96;
+  const font = `${size}px ${FONT_FAMILIES}`;
+  const measuring = createContext(1, 1);
+  measuring.font = font;
+  const { width } = measuring.measureText(text);
+
+  const context = createContext(width + 1, size * RASTER_LINE.height);
+  context.font = font;
+  context.fillStyle = color;
+  context.fillText(text, 0, size * RASTER_LINE.baseline);
+  return { png: await pngOf(context), advance: context.canvas.width / size };
+}

@@ -1,0 +1,82 @@
+import type { LayoutRect } from "@velmora/geometry";
+
+/** Colours are "#RGB", "#RRGGBB" or "#RRGGBBAA"; "transparent" and an absent one draw nothing. */
+export interface PathShape {
+  kind: "path";
+  /** SVG path text. Caps and joins are round. */
+  d: string;
+  fill?: string;
+  fillOpacity?: number;
+  stroke?: string;
+  strokeWidth?: number;
+  dash?: readonly number[];
+}
+
+/** One line of text. `y` is the middle of the line. */
+export interface TextShape {
+  kind: "text";
+  text: string;
+  x: number;
+  y: number;
+  align: "left" | "center" | "right";
+  size: number;
+  color: string;
+  opacity?: number;
+  bold?: boolean;
+}
+
+/** A raster picture, scaled to lie inside its box or to cover it. */
+export interface ImageShape extends LayoutRect {
+  kind: "image";
+  bytes: Uint8Array<ArrayBuffer>;
+  mimeType: string;
+  fit: "contain" | "cover";
+}
+
+export type Shape = PathShape | TextShape | ImageShape;
+
+/** What a picture export shows, later shapes over earlier, before it has a file format. */
+export interface Drawing {
+  width: number;
+  height: number;
+  background: string;
+  shapes: Shape[];
+}
+
+export const FONT_FAMILIES = '"Noto Sans SC", "PingFang SC", "Microsoft YaHei", sans-serif';
+
+/** The share of a line's width that lies before its `x`. */
+export const ALIGNMENT = { left: 0, center: 0.5, right: 1 } as const;
+
+/** Chinese glyphs stand this far, in font sizes, above their baseline at their middle. */
+export const MIDDLE_HEIGHT = 0.36;
+
+export function baselineOf({ y, size }: TextShape): number {
+  return y + size * MIDDLE_HEIGHT;
+}
+
+/** A colour as "#RRGGBB" with its opacity apart, since not every format takes the two as one. */
+export function inkOf(color: string | undefined, opacity = 1) {
+  if (!color?.startsWith("#")) return undefined;
+  const full = color.length === 4 ? color.replace(/\w/g, "$&$&") : color;
+  const alpha = full.length === 9 ? Number.parseInt(full.slice(7), 16) / 255 : 1;
+  return { color: full.slice(0, 7), opacity: opacity * alpha };
+}
+
+export function strokeOf({ stroke, strokeWidth = 1, dash = [] }: PathShape) {
+  const ink = strokeWidth > 0 ? inkOf(stroke) : undefined;
+  return ink && { ...ink, width: strokeWidth, dash: [...dash] };
+}
+
+export function rectPath({ x, y, width, height }: LayoutRect, radius = 0): string {
+  const r = Math.min(radius, width / 2, height / 2);
+  const [right, bottom] = [x + width, y + height];
+  if (r <= 0) return `M ${x} ${y} H ${right} V ${bottom} H ${x} Z`;
+  const turn = `A ${r} ${r} 0 0 1`;
+  return [
+    `M ${x + r} ${y} H ${right - r} ${turn} ${right} ${y + r}`,
+    `V ${bottom - r} ${turn} ${right - r} ${bottom}`,
+    `H ${x + r} ${turn} ${x} ${bottom - r}`,
+    `V ${y + r} ${turn} ${x + r} ${y} Z`,
+  ].join(" ");
+}

@@ -1,0 +1,138 @@
+import { buildAssetDataUri, bytesToBase64 } from "@velmora/format";
+import { cleanText } from "../files/text";
+import { convertToPng, RASTER_LINE, rasteriseText } from "./canvas";
+import {
+  ALIGNMENT,
+  baselineOf,
+  type Drawing,
+  type ImageShape,
+  inkOf,
+  type PathShape,
+  strokeOf,
+  type TextShape,
+} from "./drawing";
+
+// The largest page that PDF readers must open, in points.
+const MAX_PAGE_SIDE = 14_400;
+const POINTS_PER_UNIT = 0.75;
+// There is one weight of the font; a bold glyph is also stroked, this wide in font sizes.
+const BOLD_STROKE = 0.028;
+const EMOJI = /\p{Emoji_Presentation}|\ufe0f|\u200d/u;
+
+type Pdf = PDFKit.PDFDocument;
+
+interface Writer {
+  pdf: Pdf;
+  hasGlyph(codePoint: number): boolean;
+  /** Embedded once each, by colour and text. */
+  rasters: Map<string, { source: string; advance: number }>;
+}
+
+function drawPath(pdf: Pdf, shape: PathShape): void {
+  const fill = inkOf(shape.fill, shape.fillOpacity);
+  const stroke = strokeOf(shape);
+  if (!shape.d) return;
+  if (fill) pdf.fillColor(fill.color, fill.opacity).path(shape.d).fill();
+  if (!stroke) return;
+  const [on, off] = stroke.dash;
+  if (on) pdf.dash(on, { space: off });
+  pdf.strokeColor(stroke.color, stroke.opacity).lineWidth(stroke.width).path(shape.d).stroke();
+  if (on) pdf.undash();
+}
+
+/** Splits a text where it passes between what the font can draw and what it cannot. */
+function runsOf(text: string, { hasGlyph }: Writer) {
+  const runs: { text: string; inFont: boolean }[] = [];
+  for (const { segment } of new Intl.Segmenter().segment(cleanText(text).replace(/\s/g, " "))) {
+    const inFont = !EMOJI.test(segment) && hasGlyph(segment.codePointAt(0) ?? 0);
+    const last = runs.at(-1);
+    if (last?.inFont === inFont) last.text += segment;
+    else runs.push({ text: segment, inFont });
+  }
+  return runs;
+}
+
+async function rasterOf(text: string, color: string, { rasters }: Writer) {
+  const known = rasters.get(color + text);
+  if (known) return known;
+  const { png, advance } = await rasteriseText(text, color);
+  const raster = { source: buildAssetDataUri("image/png", bytesToBase64(png)), advance };
+  rasters.set(color + text, raster);
+  return raster;
+}
+
+async function drawText(writer: Writer, shape: TextShape): Promise<void> {
+  const { pdf } = writer;
+  const { size, bold } = shape;
+  const ink = inkOf(shape.color, shape.opacity);
+  if (!ink) return;
+  pdf.fontSize(size).fillColor(ink.color, ink.opacity);
+  if (bold) pdf.strokeColor(ink.color, ink.opacity).lineWidth(size * BOLD_STROKE);
+
+  const runs = [];
+  for (const { text, inFont } of runsOf(shape.text, writer)) {
+    const raster = inFont ? undefined : await rasterOf(text, ink.color, writer);
+    runs.push({ text, raster, width: raster ? raster.advance * size : pdf.widthOfString(text) });
+  }
+  const baseline = baselineOf(shape);
+  let x = shape.x - ALIGNMENT[shape.align] * runs.reduce((sum, { width }) => sum + width, 0);
+  for (const { text, raster, width } of runs) {
+    if (raster) pdf.image(raster.source, x, baseline - RASTER_LINE.baseline * size, { width });
+    else {
+      const options = { lineBreak: false, baseline: "alphabetic", fill: true, stroke: bold } as const;
+      pdf.text(text, x, baseline, options);
+    }
+    x += width;
+  }
+}
+
+async function drawImage(pdf: Pdf, shape: ImageShape): Promise<void> {
+  const { x, y, width, height, mimeType, fit } = shape;
+  // The library decodes some PNGs outside any call of ours, where a damaged one cannot be caught.
+  const [type, bytes] =
+    mimeType === "image/jpeg" ? [mimeType, shape.bytes] : ["image/png", await convertToPng(shape)];
+  const box: [number, number] = [width, height];
+  pdf.save().fillOpacity(1).rect(x, y, width, height).clip();
+  pdf.image(buildAssetDataUri(type, bytesToBase64(bytes)), x, y, {
+    ...(fit === "cover" ? { cover: box } : { fit: box }),
+    align: "center",
+    valign: "center",
+  });
+  pdf.restore();
+}
+
+async function drawPage(writer: Writer, { width, height, background, shapes }: Drawing) {
+  const { pdf } = writer;
+  const scale = Math.min(POINTS_PER_UNIT, MAX_PAGE_SIDE / Math.max(width, height));
+  pdf.addPage({ size: [width * scale, height * scale], margin: 0 });
+  pdf.scale(scale).lineCap("round").lineJoin("round");
+  pdf.rect(0, 0, width, height).fill(background);
+  for (const shape of shapes) {
+    if (shape.kind === "path") drawPath(pdf, shape);
+    else if (shape.kind === "text") await drawText(writer, shape);
+    else await drawImage(pdf, shape);
+  }
+}
+
+/** One vector page for each drawing, with selectable text and only the used glyphs embedded. */
+export async function writePdf(pages: Drawing[], title: string, font: Uint8Array) {
+  const [{ default: PDFDocument }, { toBytes }, fontkit] = await Promise.all([
+    import("pdfkit"),
+    import("pdfkit/output"),
+    import("fontkit"),
+  ]);
+  const face = fontkit.create(font);
+  const pdf = new PDFDocument({
+    autoFirstPage: false,
+    font,
+    lang: "zh-CN",
+    info: { Title: title, Creator: "澜栖脑图" },
+  });
+  const hasGlyph = (codePoint: number) => face.hasGlyphForCodePoint(codePoint);
+  const writer: Writer = { pdf, hasGlyph, rasters: new Map() };
+
+  const bytes = toBytes(pdf);
+  for (const page of pages) await drawPage(writer, page);
+  pdf.end();
+  return bytes;
+}
