@@ -17,6 +17,8 @@ export function sniffImageType(bytes: Uint8Array): string | undefined {
   return SIGNATURES.find(([signature]) => signature.test(start))?.[1];
 }
 
+const assetIdOf = (bytes: Uint8Array) => `sha256:${sha256Hex(bytes)}`;
+
 /** The pictures found in a file, each once, named by its digest. */
 export class ImageCollection {
   private readonly byId = new Map<string, Required<ImportedAsset>>();
@@ -25,16 +27,22 @@ export class ImageCollection {
   add(bytes: Uint8Array | undefined): string | undefined {
     const mimeType = bytes && sniffImageType(bytes);
     if (!bytes || !mimeType) return undefined;
-    const id = `sha256:${sha256Hex(bytes)}`;
-    if (!this.byId.has(id)) {
-      this.byId.set(id, {
-        id,
-        mimeType,
-        bytesBase64: bytesToBase64(bytes),
-        byteLength: bytes.length,
-      });
-    }
+    const id = assetIdOf(bytes);
+    this.keep(id, bytes, mimeType);
     return id;
+  }
+
+  /** Takes a picture that a document names already, provided that these really are its bytes. */
+  addAs(id: string, bytes: Uint8Array | undefined, mimeType: string): boolean {
+    if (!bytes || assetIdOf(bytes) !== id) return false;
+    this.keep(id, bytes, mimeType);
+    return true;
+  }
+
+  private keep(id: string, bytes: Uint8Array, mimeType: string): void {
+    if (this.byId.has(id)) return;
+    const bytesBase64 = bytesToBase64(bytes);
+    this.byId.set(id, { id, mimeType, bytesBase64, byteLength: bytes.length });
   }
 
   list(): Required<ImportedAsset>[] {

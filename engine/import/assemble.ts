@@ -1,7 +1,5 @@
 import {
   type DocumentGroups,
-  FORMAT_NAME,
-  FORMAT_VERSION,
   type FormatNode,
   fallbackBaseDirection,
   GROUPS_EXTENSION,
@@ -12,6 +10,7 @@ import {
   type PortableSheet,
 } from "@velmora/format";
 import { newId } from "../documents/ids";
+import { newDocument } from "../documents/outline";
 import { unreadable } from "../files/refusal";
 import { cleanText } from "../files/text";
 import type { ImportContext, SourceGroup, SourceSheet, SourceTopic } from "./source";
@@ -29,10 +28,10 @@ const tidy = (text: string | undefined) => cleanText(text ?? "").trim();
 
 /** Gives every topic of the tree an id of our own, parents before their children. */
 function placeTopics(root: SourceTopic): Map<SourceTopic, Place> {
-  const places = new Map<SourceTopic, Place>([[root, { id: newId(), parentId: null, index: 0 }]]);
+  const places = new Map<SourceTopic, Place>([[root, { id: newId("topic"), parentId: null, index: 0 }]]);
   for (const [topic, { id }] of places) {
     topic.children.forEach((child, index) => {
-      places.set(child, { id: newId(), parentId: id, index });
+      places.set(child, { id: newId("topic"), parentId: id, index });
     });
   }
   return places;
@@ -74,7 +73,7 @@ function toGroups(sheet: SourceSheet, places: Map<SourceTopic, Place>, warnings:
       return;
     }
     groups[kind === "summary" ? "summaries" : "boundaries"].push({
-      id: newId(),
+      id: newId(kind),
       parentId: start.parentId,
       startNodeId: start.id,
       endNodeId: end.id,
@@ -94,7 +93,7 @@ function toRelations(sheet: SourceSheet, places: Map<SourceTopic, Place>, warnin
     const from = start && places.get(start)?.id;
     const to = end && places.get(end)?.id;
     const label = tidy(relation.label);
-    if (from && to && from !== to) return [{ id: newId(), from, to, ...(label && { label }) }];
+    if (from && to && from !== to) return [{ id: newId("relation"), from, to, ...(label && { label }) }];
 
     warnings.add("lostRelation");
     if (label) (start ?? end ?? sheet.root).note.push(`关系：${label}`);
@@ -123,7 +122,7 @@ function toSheet(
   const groups = toGroups(sheet, places, warnings);
   const relations = toRelations(sheet, places, warnings);
   return {
-    id: newId(),
+    id: newId("sheet"),
     title: tidy(sheet.title) || `图页 ${index + 1}`,
     rootId: idOf(sheet.root),
     layout: fallbackBaseDirection(layout),
@@ -143,12 +142,12 @@ export function assembleDocument(sheets: SourceSheet[], context: ImportContext):
     placed.flatMap(({ places }) => [...places.keys()]),
     context.warnings,
   );
+  const title = tidy(first.root.title).split("\n")[0]?.slice(0, 80) || context.name || "导入的脑图";
   return {
-    format: FORMAT_NAME,
-    formatVersion: FORMAT_VERSION,
-    id: newId(),
-    title: tidy(first.root.title).split("\n")[0]?.slice(0, 80) || context.name || "导入的脑图",
-    sheets: placed.map((entry, index) => toSheet(entry, index, context.warnings)),
+    ...newDocument(
+      title,
+      placed.map((entry, index) => toSheet(entry, index, context.warnings)),
+    ),
     assets: context.images
       .list()
       .map(({ id, mimeType, byteLength }) => ({ id, mimeType, sizeBytes: byteLength })),
