@@ -6,6 +6,7 @@ import {
   MAX_ENGINE_MESSAGE_CHARS,
   TessunError,
 } from "@velmora/format";
+import { backupActions } from "./backup/actions";
 import { cloudActions } from "./documents/actions/cloud";
 import { libraryActions } from "./documents/actions/library";
 import { markActions } from "./documents/actions/marks";
@@ -16,6 +17,7 @@ import { topicActions } from "./documents/actions/topics";
 import { Library } from "./documents/Library";
 import { refuse } from "./documents/refuse";
 import type { Handler, Handlers, Outcome } from "./handler";
+import { importActions } from "./import/importContent";
 
 const HANDLERS = new Map<unknown, Handler>(
   Object.entries({
@@ -26,6 +28,8 @@ const HANDLERS = new Map<unknown, Handler>(
     ...markActions,
     ...sheetActions,
     ...cloudActions,
+    ...importActions,
+    ...backupActions,
   } satisfies Handlers),
 );
 

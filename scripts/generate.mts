@@ -14,5 +14,8 @@ console.log(`Engine page: ${(Buffer.byteLength(html) / 1e6).toFixed(1)} MB`);
 
 if (!existsSync(FONT_MODULE)) {
   const packed = gzipSync(readFileSync(new URL(import.meta.resolve(FONT_SOURCE))));
-  writeFileSync(FONT_MODULE, JSON.stringify({ EXPORT_CJK_FONT_GZ_BASE64: packed.toString("base64") }));
+  writeFileSync(
+    FONT_MODULE,
+    JSON.stringify({ EXPORT_CJK_FONT_GZ_BASE64: packed.toString("base64") }),
+  );
 }

@@ -68,7 +68,10 @@ export async function encryptBackup(plaintext: string, password: string): Promis
 
 export async function decryptBackup(envelopeJson: string, password: string): Promise<string> {
   try {
-    const { iterations, salt, nonce, ciphertext } = v.parse(EnvelopeSchema, parseJson(envelopeJson));
+    const { iterations, salt, nonce, ciphertext } = v.parse(
+      EnvelopeSchema,
+      parseJson(envelopeJson),
+    );
     const key = await deriveKey(password, salt, iterations);
     const plaintext = await crypto.subtle.decrypt({ name: "AES-GCM", iv: nonce }, key, ciphertext);
     return new TextDecoder().decode(plaintext);

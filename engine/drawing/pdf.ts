@@ -79,7 +79,12 @@ async function drawText(writer: Writer, shape: TextShape): Promise<void> {
   for (const { text, raster, width } of runs) {
     if (raster) pdf.image(raster.source, x, baseline - RASTER_LINE.baseline * size, { width });
     else {
-      const options = { lineBreak: false, baseline: "alphabetic", fill: true, stroke: bold } as const;
+      const options = {
+        lineBreak: false,
+        baseline: "alphabetic",
+        fill: true,
+        stroke: bold,
+      } as const;
       pdf.text(text, x, baseline, options);
     }
     x += width;
@@ -124,11 +129,13 @@ export async function writePdf(pages: Drawing[], title: string, font: Uint8Array
   const face = fontkit.create(font);
   const pdf = new PDFDocument({
     autoFirstPage: false,
-    font,
+    font: "",
     lang: "zh-CN",
     info: { Title: title, Creator: "澜栖脑图" },
   });
-  const hasGlyph = (codePoint: number) => face.hasGlyphForCodePoint(codePoint);
+  pdf.font(font);
+  const hasGlyph = (codePoint: number) =>
+    "hasGlyphForCodePoint" in face && face.hasGlyphForCodePoint(codePoint);
   const writer: Writer = { pdf, hasGlyph, rasters: new Map() };
 
   const bytes = toBytes(pdf);

@@ -36,7 +36,10 @@ const OMISSIONS = {
   imageFiles: [countImages, (n) => `${n} 张图片只保留引用；如需图片本身，请使用 .tessun 无损包。`],
   notes: [hasNote, (n) => `${n} 条备注不会导出。`],
   fullNotes: [hasNote, (n) => `${n} 条备注只显示开头的一行。`],
-  links: [topicsWith(({ links }) => links?.length), (n) => `${n} 个主题的链接只显示名称，不能点击。`],
+  links: [
+    topicsWith(({ links }) => links?.length),
+    (n) => `${n} 个主题的链接只显示名称，不能点击。`,
+  ],
   linkLabels: [
     topicsWith(({ links }) => links?.some(({ label }) => label)),
     (n) => `${n} 个主题的链接只保留地址，不保留名称。`,

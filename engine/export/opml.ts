@@ -25,7 +25,8 @@ function linesOf(sheet: PortableSheet, named: boolean): string[] {
     const attributes = attributesOf(node, named && depth === 0 ? sheet.title : undefined);
     const nextDepth = rows[index + 1]?.depth ?? 0;
     const lines = [`${margin(depth)}<outline ${attributes}${nextDepth > depth ? "" : "/"}>`];
-    for (let open = depth - 1; open >= nextDepth; open -= 1) lines.push(`${margin(open)}</outline>`);
+    for (let open = depth - 1; open >= nextDepth; open -= 1)
+      lines.push(`${margin(open)}</outline>`);
     return lines;
   });
 }

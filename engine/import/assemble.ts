@@ -28,7 +28,9 @@ const tidy = (text: string | undefined) => cleanText(text ?? "").trim();
 
 /** Gives every topic of the tree an id of our own, parents before their children. */
 function placeTopics(root: SourceTopic): Map<SourceTopic, Place> {
-  const places = new Map<SourceTopic, Place>([[root, { id: newId("topic"), parentId: null, index: 0 }]]);
+  const places = new Map<SourceTopic, Place>([
+    [root, { id: newId("topic"), parentId: null, index: 0 }],
+  ]);
   for (const [topic, { id }] of places) {
     topic.children.forEach((child, index) => {
       places.set(child, { id: newId("topic"), parentId: id, index });
@@ -93,7 +95,8 @@ function toRelations(sheet: SourceSheet, places: Map<SourceTopic, Place>, warnin
     const from = start && places.get(start)?.id;
     const to = end && places.get(end)?.id;
     const label = tidy(relation.label);
-    if (from && to && from !== to) return [{ id: newId("relation"), from, to, ...(label && { label }) }];
+    if (from && to && from !== to)
+      return [{ id: newId("relation"), from, to, ...(label && { label }) }];
 
     warnings.add("lostRelation");
     if (label) (start ?? end ?? sheet.root).note.push(`关系：${label}`);

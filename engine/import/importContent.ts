@@ -27,7 +27,7 @@ const MAX_TOPICS = 30_000;
 const UNKNOWN_FORMAT =
   "无法识别这个文件。支持 .tessun、.xmind、.mm、.opml、Markdown 和澜栖脑图导出的 JSON。";
 const STRUCTURED_NAME = /\.(?:tessun|xmind|mm|opml|json)$/i;
-const XML_START = /^<(?:\?xml|!DOCTYPE|html|svg|(?:!--(?:(?!-->).)*-->\s*<)*(?:map|opml)[\s>])/is;
+const XML_START = /^<(?:\?xml|!DOCTYPE|html|svg|(?:!--(?:(?!-->).)*-->\s*<)*(?:map|opml)[\s/>])/is;
 
 interface Imported {
   format: string;
@@ -87,7 +87,8 @@ function readText(written: string, source: Source, context: ImportContext): Impo
   const sample = written.slice(0, 4096);
   const isBinary = sample.includes("\0") || sample.split("\ufffd").length > 1 + sample.length / 20;
   const isMisnamed = source.text === undefined && STRUCTURED_NAME.test(source.fileName ?? "");
-  if (isBinary || (isMisnamed && !/^(?:#{1,6}|[-*+]) /.test(start))) throw unreadable(UNKNOWN_FORMAT);
+  if (isBinary || (isMisnamed && !/^(?:#{1,6}|[-*+]) /.test(start)))
+    throw unreadable(UNKNOWN_FORMAT);
   const sheets = readMarkdown(text, source.markdownMode, context);
   return { format: "markdown", document: assembleDocument(sheets, context) };
 }

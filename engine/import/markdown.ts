@@ -54,7 +54,12 @@ function readLines(text: string): Line[] {
     if (fence || mark) {
       lines.push({ ...line, kind: "code" });
       fence = fence && line.text.startsWith(fence) ? undefined : (fence ?? mark);
-    } else if (UNDERLINE.test(line.text) && last?.kind === "text" && last.text && !beforeLast?.text) {
+    } else if (
+      UNDERLINE.test(line.text) &&
+      last?.kind === "text" &&
+      last.text &&
+      !beforeLast?.text
+    ) {
       Object.assign(last, { kind: "heading", rank: line.text.startsWith("=") ? 1 : 2 });
     } else {
       lines.push(line);

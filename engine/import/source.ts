@@ -61,7 +61,9 @@ export function sourceTopic(title: string, fields: Partial<SourceTopic> = {}): S
 /** An outline with one top-level topic has its root; any other gets one. */
 export function rootOver(topics: SourceTopic[], title: string): SourceTopic {
   const [only] = topics;
-  return only && topics.length === 1 ? only : sourceTopic(title || "导入的脑图", { children: topics });
+  return only && topics.length === 1
+    ? only
+    : sourceTopic(title || "导入的脑图", { children: topics });
 }
 
 /** A web or mail address becomes a link; any other stays readable in the note. */

@@ -2,6 +2,7 @@ import type { CatalogMeta, MethodSkeleton } from "./catalog";
 import type { CloudBundle, DocumentLineage } from "./cloudBundle";
 import type { RelationCurve } from "./curve";
 import type { NodeImageLayout, Point, StageVisibility } from "./document";
+import type { FileActions } from "./fileActions";
 import type { FormatNode, NodeLink, NodeStyle, NoteFormat } from "./formatNode";
 import type { BoundaryShape, DocumentGroups } from "./groups";
 import type { BaseDirection, LayoutSpec } from "./layoutSpec";
@@ -220,4 +221,9 @@ interface CloudActions {
 }
 
 /** The contract of both ends of the bridge: each action's payload and the `extras` of its reply. */
-export interface EngineActions extends LibraryActions, TopicActions, SheetActions, CloudActions {}
+export interface EngineActions
+  extends LibraryActions,
+    TopicActions,
+    SheetActions,
+    CloudActions,
+    FileActions {}

@@ -8,6 +8,7 @@ export * from "./displayTitle";
 export * from "./document";
 export * from "./engineActions";
 export * from "./errors";
+export * from "./fileActions";
 export * from "./formatNode";
 export * from "./groups";
 export * from "./guards";

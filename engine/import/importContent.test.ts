@@ -1,0 +1,169 @@
+import type { EnginePayload } from "@velmora/format";
+import { describe, expect, test } from "vitest";
+import { EngineClient, engineWith } from "@/tests/support/engineClient";
+import { FREEMIND, OPML, XMIND_JSON, XMIND_XML, zipOf } from "@/tests/support/foreignFiles";
+import { seededRandom } from "@/tests/support/random";
+
+const file = (content: Uint8Array | string, fileName = "文件") => ({
+  bytesBase64: Buffer.from(content).toString("base64"),
+  fileName,
+});
+
+async function imported(source: EnginePayload<"importContent">) {
+  const engine = new EngineClient();
+  return { engine, ...(await engine.ask("importContent", source)) };
+}
+
+test.each([
+  ["content.json", XMIND_JSON],
+  ["content.xml", XMIND_XML],
+])("XMind's %s loses no text", async (_, bytes) => {
+  const { engine, importReport, importedAssets } = await imported(file(bytes, "错的后缀.md"));
+  const { sheets, layoutSpec, relations, groups } = engine.document;
+  const run = { startNodeId: engine.idOf("设计"), endNodeId: engine.idOf("开发") };
+
+  expect(engine.outline()).toBe("发布\n计划(设计 开发(注意) 小结(复盘) 想法)");
+  expect(sheets.map(({ title }) => title)).toEqual(["总览", "图页 2"]);
+  expect(layoutSpec).toEqual({ structure: "orgchart", direction: "up" });
+  expect(engine.topic("设计")).toMatchObject({
+    note: "先画草图\n\n标签：紧急",
+    markers: ["priority-1"],
+    links: [{ href: "https://example.com/a%20b" }],
+    assetIds: [importedAssets[0]?.id],
+  });
+  expect(importedAssets).toMatchObject([{ mimeType: "image/png" }]);
+  expect(engine.topic("开发").note).toBe("链接到主题：设计\n\n关系：依赖");
+  expect(engine.topic("想法").note).toBe("链接：file:notes.txt");
+  expect(relations).toMatchObject([{ to: engine.idOf("想法"), label: "启发" }]);
+  expect(groups).toMatchObject({
+    boundaries: [{ ...run, title: "第一期" }],
+    summaries: [{ ...run, title: "小结" }],
+  });
+  expect(importReport).toMatchObject({ format: "xmind", sheetCount: 2, nodeCount: 8 });
+  expect(importReport.warnings).toHaveLength(7);
+});
+
+test("an ill-formed Freeplane map is read as its own program would", async () => {
+  const { engine } = await imported(file(FREEMIND));
+  const { nodes, relations, groups } = engine.document;
+
+  expect(engine.outline()).toBe("研发 & 测试(背景 方案 A 方案 A)");
+  expect(engine.topic("背景")).toMatchObject({ note: "负责人：小林", markers: ["idea"] });
+  expect(engine.topic("背景").style).toBeUndefined();
+  expect(engine.topic("方案 A")).toMatchObject({
+    note: "一\n二\n• 三",
+    style: { color: "#FFFFFF" },
+  });
+  expect(relations).toMatchObject([{ label: "导致" }]);
+  expect(groups).toMatchObject({
+    boundaries: [{ startNodeId: engine.idOf("背景") }],
+    summaries: [{ startNodeId: nodes[2]?.id, endNodeId: nodes[3]?.id, title: "二选一" }],
+  });
+});
+
+test("OPML with several top-level outlines gets a root", async () => {
+  const { engine } = await imported({ text: OPML, fileName: "imported.md" });
+  expect(engine.outline()).toBe("订阅(技术(博客) 生活)");
+  expect(engine.topic("博客").links).toEqual([{ href: "https://example.com/feed?a=1&b=2" }]);
+  expect(engine.topic("生活").note).toBe("第一行\n第二行");
+});
+
+const GBK_TITLE = Buffer.from([0xbc, 0xc6, 0xbb, 0xae]);
+const around = (before: string, bytes: Buffer, after: string) =>
+  Buffer.concat([Buffer.from(before), bytes, Buffer.from(after)]);
+
+test.each([
+  [
+    "declared GBK",
+    around('<?xml version="1.0" encoding="GBK"?><map><node TEXT="', GBK_TITLE, '"/></map>'),
+  ],
+  ["undeclared GBK", around("# ", GBK_TITLE, "\r\n")],
+  [
+    "UTF-8 declared as Latin-1",
+    '<?xml version="1.0" encoding="ISO-8859-1"?><map><node TEXT="计划"/></map>',
+  ],
+  ["UTF-8 with a stray byte", around('<map><node TEXT="计划"/>', Buffer.from([0xa0]), "</map>")],
+  ["UTF-16", Buffer.from("\ufeff- 计划", "utf16le")],
+])("text in %s is decoded", async (_, content) => {
+  expect((await imported(file(content))).engine.outline()).toBe("计划");
+});
+
+describe("Markdown", () => {
+  const MIXED = "# 书\n## 一章\n### 一节\n- 甲\n\t1. 乙\n## 二章";
+
+  test.each([
+    [MIXED, undefined, "书(一章(一节(甲(乙))) 二章)"],
+    [MIXED, "headings", "书(一章(一节) 二章)"],
+    [MIXED, "list", "书(一章 一节(甲(乙)) 二章)"],
+    ["- 甲\n   * 乙\n * 丙\n- 丁", "headings", "笔记(甲(乙 丙) 丁)"],
+    ["计划\n\t设计\n\t\t草图\n\t开发", undefined, "计划(设计(草图) 开发)"],
+    ["---\ntags: a\n---\n书\n===\n\n章\n---\n```\n# 注释\n- 代码\n```\n* * *", undefined, "书(章)"],
+  ] as const)("%j in mode %s", async (text, markdownMode, outline) => {
+    const { engine } = await imported({ text, markdownMode, fileName: "笔记.md" });
+    expect(engine.outline()).toBe(outline);
+  });
+
+  test("what is no topic becomes a note or a link", async () => {
+    const text = "前言\n# 书\n正文\n\n    缩进\n[官网](https://example.com)\n- 甲\n  > 引文";
+    const { engine } = await imported({ text });
+    expect(engine.topic("书")).toMatchObject({
+      note: "前言\n\n正文\n\n    缩进",
+      links: [{ href: "https://example.com", label: "官网" }],
+    });
+    expect(engine.topic("甲")).toMatchObject({ note: "引文", noteFormat: "markdown" });
+  });
+});
+
+test("entities are never expanded", async () => {
+  const text = '<!DOCTYPE map [<!ENTITY a "哈"><!ENTITY b "&a;&a;">]><map><node TEXT="&b;"/></map>';
+  expect((await imported({ text })).engine.outline()).toBe("&b;");
+});
+
+const nested = (open: string, close: string) => open.repeat(20_000) + close.repeat(20_000);
+
+test.each([
+  ["nothing", () => ({ text: " \n" }), "没有可导入的内容"],
+  ["a picture", () => file(Uint8Array.of(0x89, 0x50, 0, 0, 0x1a)), "无法识别"],
+  ["a web page", () => file("<html><body>登录</body></html>", "map.xmind"), "无法识别"],
+  ["an error page", () => file("Not found", "map.xmind"), "无法识别"],
+  ["another archive", () => file(zipOf({ "word/document.xml": "" })), "无法识别"],
+  ["foreign JSON", () => ({ text: '{"name":"x"}' }), "不是有效的脑图数据"],
+  ["a cut-off archive", () => file(XMIND_JSON.slice(0, -40)), "已损坏"],
+  ["cut-off XML", () => ({ text: FREEMIND.slice(0, -30) }), "不完整"],
+  ["an empty map", () => ({ text: "<map/>" }), "没有可导入的主题"],
+  ["a bomb", () => file(zipOf({ "content.json": new Uint8Array(129 * 2 ** 20) })), "过大"],
+  ["deep XML", () => ({ text: `<map>${nested("<node>", "</node>")}</map>` }), "层级过深"],
+  [
+    "deep JSON",
+    () =>
+      file(
+        zipOf({ "content.json": `[{"rootTopic":${nested('{"children":{"attached":[', "]}}")}}]` }),
+      ),
+    "层级过深",
+  ],
+  ["too many topics", () => ({ text: "- 项\n".repeat(30_001) }), "导入上限"],
+])("%s is refused and changes nothing", async (_, source, message) => {
+  const engine = await engineWith("计划");
+  const before = await engine.run("snapshot", {});
+  expect(await engine.request("importContent", source())).toMatchObject({
+    ok: false,
+    message: expect.stringContaining(message),
+  });
+  const after = await engine.run("snapshot", {});
+  expect([after.records, after.document]).toEqual([before.records, before.document]);
+});
+
+test("damaged files are imported or refused for a reason, and the next edit works", async () => {
+  const random = seededRandom(11);
+  const engine = await engineWith("计划");
+  for (const original of [XMIND_JSON, XMIND_XML, FREEMIND, OPML]) {
+    for (let round = 0; round < 60; round += 1) {
+      const bytes = Buffer.from(original);
+      for (let flips = 0; flips < 3; flips += 1)
+        bytes[random.int(0, bytes.length - 1)] = random.int(0, 255);
+      const { message } = await engine.request("importContent", file(bytes));
+      expect(message ?? "").not.toContain("操作未完成");
+    }
+  }
+  await engine.run("setTitle", { nodeId: engine.document.rootId, title: "还能编辑" });
+});
