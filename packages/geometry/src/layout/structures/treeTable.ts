@@ -57,11 +57,11 @@ function childrenSpan({ topic, children }: Cell, axes: Axes): number {
   return spanOf(children);
 }
 
-/** Where each level begins, and last where the table ends. */
+/** Where each level begins. Cells without children run past their level and do not count. */
 function levelStarts(body: readonly Cell[], axes: Axes): number[] {
   const sizes: number[] = [];
   for (const cell of body) {
-    const size = cell.topic.standsApart ? 0 : sizeAlong(cell.topic, axes.flow);
+    const size = cell.children.length > 0 ? sizeAlong(cell.topic, axes.flow) : 0;
     sizes[cell.level] = Math.max(sizes[cell.level] ?? 0, size);
   }
   const starts = [0];
