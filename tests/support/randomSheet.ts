@@ -28,7 +28,13 @@ export function randomGroups(random: SeededRandom, nodes: DocumentNode[]): Docum
     const at = siblings.indexOf(start);
     const end = random.pick(siblings.slice(Math.max(0, at - 2), at + 3));
     const title = "组".repeat(random.pick([shortestTitle, 4, 40]));
-    return { id, parentId: start.parentId ?? null, startNodeId: start.id, endNodeId: end.id, title };
+    return {
+      id,
+      parentId: start.parentId ?? null,
+      startNodeId: start.id,
+      endNodeId: end.id,
+      title,
+    };
   };
   const some = () => Array.from({ length: random.int(1, 4) }, (_, index) => index);
   return {

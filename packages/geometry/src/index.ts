@@ -4,14 +4,14 @@ export * from "./cubic";
 export * from "./editing/dropSlots";
 export * from "./editing/treeEditing";
 export * from "./groupRanges";
-export { moveDecoration } from "./layout/applyOffsets";
+
 export { resolvedCanvasOffset } from "./layout/offsets";
 export { boundsOfRects, moveRect, moveSegments, segmentBox, unionOf } from "./layout/rects";
 export type * from "./layout/types";
 export * from "./projection/elbowBars";
 export * from "./projection/nodeSize";
 export * from "./projection/projectTree";
-export { moveGroups } from "./projection/structuredPlacement";
+
 export type * from "./projection/types";
 export * from "./projection/visibleTree";
 export * from "./relations/arrowhead";

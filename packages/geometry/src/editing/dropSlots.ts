@@ -1,8 +1,10 @@
 import type { BaseDirection, Point } from "@velmora/format";
 import { rectCenter } from "../boxes";
 import { along, isHorizontal, OPPOSITE, reach, readingAxes, toBox, toRect } from "../layout/axes";
+import { nearestPoint } from "../layout/rects";
 import type { NodeMeta, ParentsById, Side } from "../layout/types";
 import type { NodePosition } from "../projection/types";
+import { distanceBetween } from "../relations/sides";
 import type { LayoutRect } from "../shapes";
 import type { DropZone } from "./treeEditing";
 
@@ -39,12 +41,6 @@ export function placeNodesOf(
   }));
 }
 
-function distanceTo({ x, y, width, height }: LayoutRect, point: Point): number {
-  const dx = Math.max(0, x - point.x, point.x - x - width);
-  const dy = Math.max(0, y - point.y, point.y - y - height);
-  return Math.sqrt(dx * dx + dy * dy);
-}
-
 /** The nearest topic outside the dragged subtree. Over the dragged topic itself there is none. */
 function nearestTarget(nodes: readonly PlaceNode[], draggedId: string, point: Point) {
   const carried = new Set<string | null>([draggedId]);
@@ -55,7 +51,7 @@ function nearestTarget(nodes: readonly PlaceNode[], draggedId: string, point: Po
       carried.add(node.id);
       continue;
     }
-    const distance = distanceTo(node.rect, point);
+    const distance = distanceBetween(nearestPoint(node.rect, point), point);
     if (distance >= least || (node.id === draggedId && distance > 0)) continue;
     nearest = node;
     least = distance;

@@ -1,15 +1,16 @@
 import type { Point } from "@velmora/format";
 import type { LayoutRect } from "../shapes";
-import { addPoints } from "./axes";
-import { drawLink } from "./edges";
+import { addPoints, ORIGIN } from "./axes";
+import { drawLink, drawMovedLink } from "./edges";
 import type { LayoutOutput } from "./layoutWithSpec";
-import { UNMOVED } from "./offsets";
-import { emptyRecord, moveRect, moveSegments } from "./rects";
-import { ownRect, type Topic } from "./topic";
+import { emptyRecord, moveRect, moveSegments, segmentsOf, unionOf } from "./rects";
+import { rectAround, type Topic } from "./topic";
 import type { LayoutDecoration, LayoutEdge, NodeMeta, RectsById } from "./types";
 
 export interface PlacedLayout {
   rects: RectsById;
+  /** Around the topics, their lines and the decorations. */
+  bounds: LayoutRect;
   nodeMeta: Record<string, NodeMeta>;
   edges: LayoutEdge[];
   decorations: LayoutDecoration[];
@@ -29,7 +30,7 @@ function metaOf(topic: Topic): NodeMeta {
   return meta;
 }
 
-export function moveDecoration(decoration: LayoutDecoration, by: Point): LayoutDecoration {
+function moveDecoration(decoration: LayoutDecoration, by: Point): LayoutDecoration {
   const moved = { ...decoration, segments: moveSegments(decoration.segments, by) };
   if (decoration.rect) moved.rect = moveRect(decoration.rect, by);
   return moved;
@@ -48,35 +49,43 @@ export function applyOffsetsToLayoutOutput(
   const rects = emptyRecord<LayoutRect>();
   const nodeMeta = emptyRecord<NodeMeta>();
   const decorations: LayoutDecoration[] = [];
+  const boxes: LayoutRect[] = [];
   const mainEdges: LayoutEdge[] = [];
   const deeperEdges: LayoutEdge[] = [];
   const shifts = new Map<Topic | undefined, Point>();
-  const shiftOf = (topic?: Topic) => shifts.get(topic) ?? UNMOVED;
+  const shiftOf = (topic?: Topic) => shifts.get(topic) ?? ORIGIN;
 
   for (const topic of topics) {
     const { id, parent, link, depth } = topic;
     const offset = offsets.get(id);
     const shift = offset ? addPoints(shiftOf(parent), offset) : shiftOf(parent);
-    if (shift !== UNMOVED) shifts.set(topic, shift);
+    if (shift !== ORIGIN) shifts.set(topic, shift);
     const center = addPoints(topic, shift);
-    rects[id] = moveRect(ownRect(topic), center);
+    const rect = rectAround(center, topic);
+    rects[id] = rect;
+    boxes.push(rect);
     nodeMeta[id] = metaOf(topic);
-    for (const decoration of topic.decorations)
-      decorations.push(moveDecoration(decoration, center));
-    if (!parent || !link) continue;
+    for (const decoration of topic.decorations) {
+      const moved = moveDecoration(decoration, center);
+      decorations.push(moved);
+      if (moved.rect) boxes.push(moved.rect);
+    }
+    const from = link && rects[link.source.id];
+    if (!parent || !link || !from) continue;
 
-    const source = addPoints(link.source, shiftOf(link.source));
-    const movedApart = shift !== shiftOf(link.source);
+    const draw = shift === shiftOf(link.source) ? drawLink : drawMovedLink;
     (depth === 1 ? mainEdges : deeperEdges).push({
       id: `${parent.id}->${id}`,
       parentId: parent.id,
       childId: id,
       kind: link.kind,
       level: depth,
-      segments: drawLink(topic, link, { source, topic: center, movedApart }, lineShape),
+      segments: draw(link, from, rect, lineShape),
     });
   }
   // Main branches differ in colour and share a bus or a stem: short lines go over the long ones.
   mainEdges.sort((a, b) => edgeLength(b) - edgeLength(a));
-  return { rects, nodeMeta, decorations, edges: mainEdges.concat(deeperEdges) };
+  const edges = mainEdges.concat(deeperEdges);
+  const bounds = unionOf(boxes, segmentsOf([...edges, ...decorations]));
+  return { rects, bounds, nodeMeta, decorations, edges };
 }

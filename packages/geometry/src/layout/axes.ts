@@ -9,6 +9,8 @@ export const OPPOSITE: Record<Side, Side> = {
   up: "down",
 };
 
+export const ORIGIN: Point = { x: 0, y: 0 };
+
 export const isHorizontal = (side: Side) => side === "right" || side === "left";
 
 const signOf = (side: Side) => (side === "right" || side === "down" ? 1 : -1);

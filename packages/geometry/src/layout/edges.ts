@@ -1,60 +1,84 @@
 import type { LineShape, Point } from "@velmora/format";
+import { rectCenter } from "../boxes";
 import { mindmapConnectorSegments, shapeConnector } from "../connector";
 import { sCurve } from "../cubic";
-import type { CubicSegment } from "../shapes";
-import { addPoints, along, isHorizontal } from "./axes";
-import { moveRect } from "./rects";
-import { polyline } from "./strokes";
-import { type Link, ownRect, type Topic } from "./topic";
+import type { CubicSegment, LayoutRect } from "../shapes";
+import { addPoints, along, isHorizontal, pointAt } from "./axes";
+import { nearestPoint } from "./rects";
+import { BUS_DISTANCE, polyline } from "./strokes";
+import type { Link } from "./topic";
 
 const CORNER_RADIUS = 10;
 
-/** Whether the structure's own line still suits a topic that was moved by hand. */
-function stillFits({ kind, axes }: Link, foot: Point, port: Point): boolean {
-  if (kind === "brace" || kind === "cell") return false;
-  return kind === "bone" || along(port, axes.flow) > along(foot, axes.flow);
+const radiusFor = (lineShape: LineShape) => (lineShape === "curve" ? CORNER_RADIUS : 0);
+
+/** Where a line that follows a stem from its foot turns off towards a point. */
+function turnOff({ axes }: Link, foot: Point, towards: Point): Point {
+  return isHorizontal(axes.flow) ? { x: foot.x, y: towards.y } : { x: towards.x, y: foot.y };
 }
 
-/** The line to a topic, once the centres of the topic and of the line's source are final. */
+/** The line as its structure draws it, between the final rectangles of its source and its topic. */
 export function drawLink(
-  topic: Topic,
   link: Link,
-  centers: { source: Point; topic: Point; movedApart: boolean },
+  from: LayoutRect,
+  to: LayoutRect,
   lineShape: LineShape,
 ): CubicSegment[] {
-  const foot = addPoints(centers.source, link.foot);
-  const lead = link.lead.map((point) => addPoints(centers.topic, point));
+  const foot = addPoints(rectCenter(from), link.foot);
+  const center = rectCenter(to);
+  const lead = link.lead.map((point) => addPoints(center, point));
   const port = lead[0] ?? foot;
-  if (centers.movedApart && !stillFits(link, foot, port)) {
-    const from = moveRect(ownRect(link.source), centers.source);
-    return mindmapConnectorSegments(
-      from,
-      moveRect(ownRect(topic), centers.topic),
-      "facing",
-      lineShape,
-    );
-  }
-
-  const radius = lineShape === "curve" ? CORNER_RADIUS : 0;
-  const horizontal = isHorizontal(link.axes.flow);
+  const radius = radiusFor(lineShape);
   switch (link.kind) {
     case "branch":
     case "spine": {
-      const fanned = shapeConnector(sCurve(foot, port, horizontal ? "x" : "y"), lineShape);
-      return [...fanned, ...polyline(lead, radius)];
+      const curve = sCurve(foot, port, isHorizontal(link.axes.flow) ? "x" : "y");
+      const fanned = shapeConnector(curve, lineShape);
+      return lead.length > 1 ? fanned.concat(polyline(lead, radius)) : fanned;
     }
     case "bus": {
-      const y = (foot.y + port.y) / 2;
-      return polyline([foot, { x: foot.x, y }, { x: port.x, y }, ...lead], radius);
+      const { axes } = link;
+      if (along(foot, axes.order) === along(port, axes.order))
+        return polyline([foot, ...lead], radius);
+      const start = along(foot, axes.flow);
+      const bus = start + Math.min(BUS_DISTANCE, (along(port, axes.flow) - start) / 2);
+      const onBus = (point: Point) => pointAt(axes, bus, along(point, axes.order));
+      return polyline([foot, onBus(foot), onBus(port), ...lead], radius);
     }
-    case "stem": {
-      const corner = horizontal ? { x: foot.x, y: port.y } : { x: port.x, y: foot.y };
-      return polyline([foot, corner, ...lead], radius);
-    }
+    case "stem":
+      return polyline([foot, turnOff(link, foot, port), ...lead], radius);
     case "bone":
       return polyline([foot, ...lead], radius);
     case "brace":
     case "cell":
       return polyline(lead, radius);
   }
+}
+
+/** The line to a topic that was moved by hand: the structure's own for as long as that suits. */
+export function drawMovedLink(
+  link: Link,
+  from: LayoutRect,
+  to: LayoutRect,
+  lineShape: LineShape,
+): CubicSegment[] {
+  const { kind, axes } = link;
+  const foot = addPoints(rectCenter(from), link.foot);
+  const center = rectCenter(to);
+  const port = addPoints(center, link.lead[0] ?? link.foot);
+  const ahead = along(port, axes.flow) > along(foot, axes.flow);
+  // A brace no longer holds a topic that has left its place, so a line runs out along its back.
+  if (ahead && kind === "brace") return drawLink({ ...link, kind: "bus" }, from, to, lineShape);
+  if (kind === "bone" || (ahead && kind !== "cell")) return drawLink(link, from, to, lineShape);
+  // Following the stem, or the grid line of a table, keeps the line off the siblings.
+  const stemward = along(link.foot, axes.order);
+  const downStem = (along(center, axes.order) - along(foot, axes.order)) * stemward > 0;
+  if (kind === "cell" || (kind === "stem" && downStem)) {
+    const corner = turnOff(link, foot, center);
+    const end = nearestPoint(to, corner);
+    const runsInto = end.x === corner.x && end.y === corner.y;
+    const points = runsInto ? [foot, nearestPoint(to, foot)] : [foot, corner, end];
+    return polyline(points, radiusFor(lineShape));
+  }
+  return mindmapConnectorSegments(from, to, "facing", lineShape);
 }

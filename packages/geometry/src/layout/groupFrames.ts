@@ -3,7 +3,7 @@ import { unionRects } from "../boxes";
 import type { LayoutRect } from "../shapes";
 import { textAdvance } from "../textAdvance";
 import { reach, readingAxes, sizeAlong, toBox, toRect } from "./axes";
-import { segmentBox, unionOf } from "./rects";
+import { unionOf } from "./rects";
 import { curlyBrace } from "./strokes";
 import type { BoundaryGeometry, Side, SummaryGeometry } from "./types";
 
@@ -147,7 +147,7 @@ export function frameRuns(runs: readonly Run[], siblings: readonly Framed[]): Fr
       frames.push({ run, boundary, bounds: boundary.rect });
     } else {
       const summary = summaryOf(run, inner, side);
-      const bounds = unionOf([inner, summary.boxRect, ...summary.braceSegments.map(segmentBox)]);
+      const bounds = unionOf([inner, summary.boxRect], summary.braceSegments);
       frames.push({ run, summary, bounds });
     }
   }

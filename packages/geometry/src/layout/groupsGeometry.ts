@@ -2,7 +2,7 @@ import type { DocumentGroups } from "@velmora/format";
 import { rectCenter, unionRects } from "../boxes";
 import type { LayoutRect } from "../shapes";
 import { type Frame, type Framed, frameRuns, resolveRuns } from "./groupFrames";
-import { moveRect, segmentBox } from "./rects";
+import { moveRect, unionOf } from "./rects";
 import type { BoundaryGeometry, LayoutNode, NodeMeta, RectsById, SummaryGeometry } from "./types";
 
 export interface GroupsGeometry {
@@ -70,11 +70,9 @@ export function computeGroupsGeometry(input: GroupsInput): GroupsGeometry {
 }
 
 export function boundsWithGroups(bounds: LayoutRect, groups: GroupsGeometry): LayoutRect {
-  return [
-    ...groups.boundaries.map(({ rect }) => rect),
-    ...groups.summaries.flatMap(({ boxRect, braceSegments }) => [
-      boxRect,
-      ...braceSegments.map(segmentBox),
-    ]),
-  ].reduce(unionRects, bounds);
+  const { boundaries, summaries } = groups;
+  return unionOf(
+    [bounds, ...boundaries.map(({ rect }) => rect), ...summaries.map(({ boxRect }) => boxRect)],
+    summaries.flatMap(({ braceSegments }) => braceSegments),
+  );
 }

@@ -7,7 +7,7 @@ import type {
 } from "@velmora/format";
 import type { LayoutRect } from "../shapes";
 import { type Run, resolveRuns } from "./groupFrames";
-import { emptyRecord, moveRect, unionOf } from "./rects";
+import { emptyRecord, unionOf } from "./rects";
 import { fan } from "./structures/fan";
 import { fishbone } from "./structures/fishbone";
 import { mindMap } from "./structures/mindMap";
@@ -19,6 +19,7 @@ import {
   framesOver,
   type Gap,
   ownRect,
+  rectAround,
   type Structure,
   type Topic,
 } from "./topic";
@@ -62,11 +63,13 @@ export interface LayoutOutput {
 
 const NO_RUNS: readonly Run[] = [];
 
-function plantTopics({ nodes, spec }: LayoutInput): Map<string, Topic> {
+function plantTopics({ nodes, spec }: LayoutInput): Topic[] {
   const structure = structureOf(spec);
-  const topics = new Map<string, Topic>();
+  const topics: Topic[] = [];
   for (const { id, parentId, width, height } of nodes) {
-    const parent = parentId === null ? undefined : topics.get(parentId);
+    // In pre-order the parent is the previous topic or one of its ancestors.
+    let parent = topics.at(-1);
+    while (parent && parent.id !== parentId) parent = parent.parent;
     const rect = ownRect({ width, height });
     const topic: Topic = {
       id,
@@ -92,53 +95,59 @@ function plantTopics({ nodes, spec }: LayoutInput): Map<string, Topic> {
       inTable: false,
     };
     parent?.children.push(topic);
-    topics.set(id, topic);
+    topics.push(topic);
   }
   return topics;
 }
 
-/** A branch's own structure counts once it has children, unless it repeats the table it is in. */
+/** A branch's own structure holds, unless it only repeats the table that the branch is in. */
 function adoptStructure(topic: Topic, inherited: Structure, spec: LayoutSpec | undefined) {
-  const own = spec && topic.children.length > 0 ? structureOf(spec) : undefined;
+  const own = spec && structureOf(spec);
   const repeatsTable = own?.table && own.table === inherited.table;
   topic.structure = own && !repeatsTable ? own : inherited;
   topic.standsApart = topic.parent !== undefined && topic.structure !== inherited;
 }
 
+/** Gives every topic its structure, from the top down. */
+function chooseStructures(topics: readonly Topic[], { nodeLayouts }: LayoutInput) {
+  const ownSpec = ({ id, children }: Topic) => (children.length > 0 ? nodeLayouts[id] : undefined);
+  for (const topic of topics) {
+    if (!topic.parent) adoptStructure(topic, topic.structure, ownSpec(topic));
+    if (topic.children.length === 0) continue;
+    const inherited = topic.structure.handDown(topic);
+    for (const child of topic.children)
+      adoptStructure(child, inherited(child.index), ownSpec(child));
+  }
+}
+
+/** Hands each parent the runs over its children. Returns those around the whole tree. */
+function assignRuns(topics: readonly Topic[], groups: DocumentGroups): readonly Run[] {
+  const byId = new Map(topics.map((topic) => [topic.id, topic]));
+  const runs = resolveRuns(groups, (id) => byId.get(id));
+  for (const [parent, own] of runs) if (parent) parent.runs = own;
+  return runs.get(undefined) ?? NO_RUNS;
+}
+
 /** Lays one tree out. Every pass is a loop over the pre-order, so depth costs no stack. */
 export function layoutWithSpec(input: LayoutInput): LayoutOutput {
-  const { nodeLayouts, gap, groups, lineShape } = input;
-  const byId = plantTopics(input);
-  const topics = [...byId.values()];
+  const { gap, groups, lineShape } = input;
+  const topics = plantTopics(input);
   const childrenFirst = [...topics].reverse();
   const tops = topics.slice(0, 1);
+  const outerRuns = groups ? assignRuns(topics, groups) : NO_RUNS;
 
-  const runs =
-    groups &&
-    resolveRuns(groups, (id) => {
-      const topic = byId.get(id);
-      return topic && { parent: topic.parent, parentId: topic.parentId, index: topic.index };
-    });
   for (const topic of childrenFirst) {
-    topic.runs = runs?.get(topic) ?? NO_RUNS;
     topic.weight = Math.max(topic.weight, topic.height + gap.y);
     if (topic.parent) topic.parent.weight += topic.weight;
   }
-  for (const top of tops) adoptStructure(top, top.structure, nodeLayouts[top.id]);
-  for (const topic of topics) {
-    if (topic.children.length === 0) continue;
-    const inherited = topic.structure.handDown(topic);
-    for (const child of topic.children) {
-      adoptStructure(child, inherited(child.index), nodeLayouts[child.id]);
-    }
-  }
+  chooseStructures(topics, input);
   for (const topic of childrenFirst) {
     if (topic.children.length === 0 || !topic.structure.arrange) continue;
     topic.structure.arrange(topic, gap);
     encloseChildren(topic);
   }
 
-  const frames = framesOver(runs?.get(undefined) ?? NO_RUNS, tops);
+  const frames = framesOver(outerRuns, tops);
   const whole = unionOf([
     ...tops.map(({ extent }) => extent),
     ...frames.map(({ bounds }) => bounds),
@@ -147,7 +156,7 @@ export function layoutWithSpec(input: LayoutInput): LayoutOutput {
   for (const topic of topics) {
     topic.x += topic.parent?.x ?? -whole.x;
     topic.y += topic.parent?.y ?? -whole.y;
-    rects[topic.id] = moveRect(ownRect(topic), topic);
+    rects[topic.id] = rectAround(topic, topic);
   }
   return { rects, bounds: { ...whole, x: 0, y: 0 }, topics, lineShape };
 }

@@ -1,10 +1,8 @@
 import type { Point } from "@velmora/format";
 import type { LayoutRect } from "../shapes";
-import { addPoints } from "./axes";
+import { addPoints, ORIGIN } from "./axes";
 import { emptyRecord, moveRect } from "./rects";
 import type { ParentsById, RectsById } from "./types";
-
-export const UNMOVED: Point = { x: 0, y: 0 };
 
 /** An offset moves a topic away from where its parent would put it, and its subtree along. */
 export function applyCanvasOffsets(
@@ -18,12 +16,12 @@ export function applyCanvasOffsets(
     let at: string | null | undefined = id;
     for (; at != null && !shifts.has(at); at = parents[at]) {
       // Marked at once, so that a cycle of parents ends the climb.
-      shifts.set(at, UNMOVED);
+      shifts.set(at, ORIGIN);
       unknown.push(at);
     }
-    let shift = (at != null && shifts.get(at)) || UNMOVED;
+    let shift = (at != null && shifts.get(at)) || ORIGIN;
     for (const below of unknown.reverse()) {
-      shift = addPoints(shift, offsets.get(below) ?? UNMOVED);
+      shift = addPoints(shift, offsets.get(below) ?? ORIGIN);
       shifts.set(below, shift);
     }
     return shift;
@@ -43,7 +41,7 @@ export function resolvedCanvasOffset(
 ): Point {
   const shiftOf = (id: string | null | undefined) => {
     const [base, placed] = id == null ? [] : [baseRects[id], placedRects[id]];
-    return base && placed ? { x: placed.x - base.x, y: placed.y - base.y } : UNMOVED;
+    return base && placed ? { x: placed.x - base.x, y: placed.y - base.y } : ORIGIN;
   };
   const [own, inherited] = [shiftOf(nodeId), shiftOf(parents[nodeId])];
   return { x: own.x - inherited.x + drag.x, y: own.y - inherited.y + drag.y };

@@ -1,5 +1,5 @@
 import type { Point } from "@velmora/format";
-import { type Axes, addPoints, along, type Box, pointAt, toBox } from "./axes";
+import { type Axes, addPoints, along, type Box, ORIGIN, pointAt, toBox } from "./axes";
 import type { Run } from "./groupFrames";
 import { moveRect, unionOf } from "./rects";
 import { framesOver, leadIn, place, type Topic } from "./topic";
@@ -13,6 +13,7 @@ export interface Cluster {
 }
 
 export function clustersOf({ children, runs }: Topic): Cluster[] {
+  if (runs.length === 0) return children.map((child) => ({ members: [child], runs: [] }));
   const starting = new Map<number, number>();
   for (const { first, last } of runs) starting.set(first, Math.max(last, starting.get(first) ?? 0));
 
@@ -46,14 +47,14 @@ export function alternate<T>(topic: Topic, first: T, second: T): (index: number)
 /** Links a child to its parent, with its subtree beginning at u = 0. The foot is set later. */
 export function attach(parent: Topic, child: Topic, kind: EdgeKind, axes: Axes) {
   const lead = child.link?.lead ?? leadIn(child, axes);
-  child.link = { kind, axes, foot: { x: 0, y: 0 }, source: parent, lead };
+  child.link = { kind, axes, foot: ORIGIN, source: parent, lead };
   child.summarySide = axes.flow;
   place(child, pointAt(axes, -toBox(axes, child.extent).u0, 0));
 }
 
 /** Where a child's line reaches its subtree, measured from the parent's centre. */
 export function portOf(child: Topic): Point {
-  return addPoints(child, child.link?.lead[0] ?? { x: 0, y: 0 });
+  return addPoints(child, child.link?.lead[0] ?? ORIGIN);
 }
 
 export function setFoot(child: Topic, foot: Point) {

@@ -4,6 +4,9 @@ import { distanceBetween } from "../relations/sides";
 import type { CubicSegment } from "../shapes";
 import { type Axes, pointAt } from "./axes";
 
+/** From a parent to the bus, or to the back of the brace, that gathers its children. */
+export const BUS_DISTANCE = 24;
+
 function towards(from: Point, to: Point, length: number): Point {
   const share = length / distanceBetween(from, to);
   return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share };
@@ -14,32 +17,23 @@ const CORNER_CONTROL = 0.45;
 
 /** The line through the points, its corners rounded by up to `radius`. */
 export function polyline(points: readonly Point[], radius = 0): CubicSegment[] {
-  const [start, ...stops] = points.filter((point, index) => {
-    const previous = points[index - 1];
-    return !previous || distanceBetween(previous, point) > 1e-6;
-  });
-  if (!start) return [];
   const segments: CubicSegment[] = [];
-  let pen = start;
-  stops.forEach((corner, index) => {
-    const next = stops[index + 1];
-    const cut = next
-      ? Math.min(radius, distanceBetween(pen, corner), distanceBetween(corner, next) / 2)
-      : 0;
-    const from = pen;
-    if (!next || cut === 0) {
-      segments.push(straightSegment(from, corner));
-      pen = corner;
-      return;
-    }
-    const bend = towards(corner, from, cut);
-    const control = cut * CORNER_CONTROL;
-    pen = towards(corner, next, cut);
-    segments.push(
-      straightSegment(from, bend),
-      cubicThrough(bend, towards(corner, from, control), towards(corner, next, control), pen),
-    );
-  });
+  let pen = points[0];
+  for (let index = 1; index < points.length; index++) {
+    const corner = points[index];
+    const next = points[index + 1] ?? corner;
+    if (!pen || !corner || !next) break;
+    const run = distanceBetween(pen, corner);
+    const cut = Math.min(radius, run, distanceBetween(corner, next) / 2);
+    const bend = cut > 0 ? towards(corner, pen, cut) : corner;
+    if (run > cut) segments.push(straightSegment(pen, bend));
+    if (cut > 0) {
+      const control = cut * CORNER_CONTROL;
+      const [first, second] = [towards(corner, pen, control), towards(corner, next, control)];
+      pen = towards(corner, next, cut);
+      segments.push(cubicThrough(bend, first, second, pen));
+    } else pen = corner;
+  }
   return segments;
 }
 

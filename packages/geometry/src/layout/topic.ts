@@ -4,7 +4,7 @@ import type { LayoutRect } from "../shapes";
 import { type Axes, OPPOSITE, pointAt, sizeAlong, toBox, toRect } from "./axes";
 import { frameRuns, type Run } from "./groupFrames";
 import type { Outline } from "./outline";
-import { moveRect, segmentBox } from "./rects";
+import { moveRect, unionOf } from "./rects";
 import type { EdgeKind, LayoutDecoration, LayoutNode, Side } from "./types";
 
 export interface Gap {
@@ -40,9 +40,12 @@ export interface Link {
   lead: Point[];
 }
 
-/** A topic while it is laid out. Its rectangles and points are measured from its own centre. */
+/**
+ * A topic while it is laid out. (x, y) is its centre, measured from its parent's until the whole
+ * tree stands. Its rectangles and lines are measured from its own centre.
+ */
 export interface Topic extends LayoutNode, Point {
-  parent?: Topic;
+  parent: Topic | undefined;
   children: Topic[];
   index: number;
   depth: number;
@@ -52,7 +55,6 @@ export interface Topic extends LayoutNode, Point {
   structure: Structure;
   /** Whether it departs from the structure that its parent hands down. */
   standsApart: boolean;
-  /** x and y are its centre, measured from its parent's. */
   link?: Link;
   decorations: LayoutDecoration[];
   footprint: LayoutRect;
@@ -66,6 +68,10 @@ export interface Topic extends LayoutNode, Point {
 
 export function ownRect({ width, height }: { width: number; height: number }): LayoutRect {
   return { x: -width / 2, y: -height / 2, width, height };
+}
+
+export function rectAround({ x, y }: Point, { width, height }: Topic): LayoutRect {
+  return { x: x - width / 2, y: y - height / 2, width, height };
 }
 
 export const halfAlong = (topic: Topic, side: Side) => sizeAlong(topic, side) / 2;
@@ -83,7 +89,7 @@ export function occupy(topic: Topic, rect: LayoutRect) {
 export function decorate(topic: Topic, decoration: LayoutDecoration) {
   topic.decorations.push(decoration);
   if (decoration.rect) occupy(topic, decoration.rect);
-  for (const segment of decoration.segments) occupy(topic, segmentBox(segment));
+  else occupy(topic, unionOf([], decoration.segments));
 }
 
 /** The group frames over siblings as they stand now. */
@@ -107,7 +113,8 @@ export function partsBelow({ runs, children }: Topic): LayoutRect[] {
 }
 
 export function encloseChildren(topic: Topic) {
-  topic.extent = partsBelow(topic).reduce(unionRects, topic.extent);
+  if (topic.children.length === 0) return;
+  topic.extent = unionRects(topic.extent, unionOf(partsBelow(topic)));
 }
 
 const DETOUR = 16;
@@ -121,7 +128,9 @@ export function leadIn(topic: Topic, axes: Axes): Point[] {
   const box = toBox(axes, topic.extent);
   const blocked = flow === OPPOSITE[axes.flow] || (twoSided && flow === axes.flow);
   if (!blocked || topic.children.length === 0) {
-    return [pointAt(axes, box.u0, 0), pointAt(axes, -halfAlong(topic, axes.flow), 0)];
+    const edge = -halfAlong(topic, axes.flow);
+    const end = pointAt(axes, edge, 0);
+    return box.u0 < edge ? [pointAt(axes, box.u0, 0), end] : [end];
   }
   const lane = box.v0 - DETOUR;
   occupy(topic, toRect(axes, { u0: box.u0, u1: 0, v0: lane - DETOUR, v1: lane }));

@@ -1,6 +1,7 @@
 import { MAP_LAYOUT } from "@velmora/tokens";
 import { applyCanvasOffsets } from "../layout/offsets";
-import { boundsOfRects, emptyRecord, moveRect, unionOf } from "../layout/rects";
+import { boundsOfRects, emptyRecord, unionOf } from "../layout/rects";
+import type { RectsById } from "../layout/types";
 import type { LayoutRect } from "../shapes";
 import { canvasSize, type SizedRow, type SizedSheet } from "./sheet";
 import type { NodePosition, Placement } from "./types";
@@ -83,27 +84,35 @@ function arrange({ trees, direction, rootId }: SizedSheet): NodePosition[] {
   return stack(tops, direction === "left" ? "left" : "right", 0, 0, siblingGap);
 }
 
+function rectsOf(positions: readonly NodePosition[]): RectsById {
+  const rects = emptyRecord<LayoutRect>();
+  for (const { node, x, y, width, height } of positions) rects[node.id] = { x, y, width, height };
+  return rects;
+}
+
+function shift(rects: readonly LayoutRect[], x: number, y: number) {
+  for (const rect of rects) {
+    rect.x += x;
+    rect.y += y;
+  }
+}
+
 /** Places a sheet that has nothing but a direction: subtrees stacked by their bounding boxes. */
 export function plainPlacement(sheet: SizedSheet): Placement {
   const positions = arrange(sheet);
-  const drawn = unionOf(positions);
-  const toMargin = { x: padding - drawn.x, y: padding - drawn.y };
-  const automatic = emptyRecord<LayoutRect>();
-  for (const position of positions) automatic[position.node.id] = moveRect(position, toMargin);
+  const automatic = unionOf(positions);
+  shift(positions, padding - automatic.x, padding - automatic.y);
+  const baseRects = rectsOf(positions);
 
-  const { offsets, parents } = sheet;
-  const moved =
-    offsets.size > 0 ? applyCanvasOffsets(automatic, parents, offsets).rects : automatic;
-  const bounds = boundsOfRects(moved);
-  const back = { x: Math.max(0, padding - bounds.x), y: Math.max(0, padding - bounds.y) };
-  const baseRects = emptyRecord<LayoutRect>();
-  const placedRects = emptyRecord<LayoutRect>();
-  for (const position of positions) {
-    const { id } = position.node;
-    baseRects[id] = moveRect(automatic[id] ?? position, back);
-    placedRects[id] = moveRect(moved[id] ?? position, back);
-    Object.assign(position, placedRects[id]);
+  if (sheet.offsets.size > 0) {
+    const { rects } = applyCanvasOffsets(baseRects, sheet.parents, sheet.offsets);
+    for (const position of positions) Object.assign(position, rects[position.node.id]);
+    const { x, y } = boundsOfRects(rects);
+    const everything = [...positions, ...Object.values(baseRects)];
+    shift(everything, Math.max(0, padding - x), Math.max(0, padding - y));
   }
-  const size = canvasSize(bounds.x + bounds.width + back.x, bounds.y + bounds.height + back.y);
+  const placedRects = sheet.offsets.size > 0 ? rectsOf(positions) : baseRects;
+  const { x, y, width, height } = unionOf(positions);
+  const size = canvasSize(x + width, y + height);
   return { positions, baseRects, placedRects, boundaries: [], summaries: [], ...size };
 }

@@ -6,24 +6,11 @@ import {
   type Point,
 } from "@velmora/format";
 import { MAP_LAYOUT } from "@velmora/tokens";
-import { applyOffsetsToLayoutOutput, moveDecoration } from "../layout/applyOffsets";
-import { addPoints } from "../layout/axes";
-import {
-  boundsWithGroups,
-  computeGroupsGeometry,
-  type GroupsGeometry,
-} from "../layout/groupsGeometry";
+import { applyOffsetsToLayoutOutput } from "../layout/applyOffsets";
+import { boundsWithGroups, computeGroupsGeometry } from "../layout/groupsGeometry";
 import { layoutWithSpec } from "../layout/layoutWithSpec";
-import {
-  boundsOfRects,
-  emptyRecord,
-  moveRect,
-  moveSegments,
-  segmentBox,
-  unionOf,
-} from "../layout/rects";
-import type { LayoutDecoration, LayoutEdge, NodeMeta } from "../layout/types";
-import type { LayoutRect } from "../shapes";
+import { emptyRecord, moveRect, segmentsOf, unionOf } from "../layout/rects";
+import type { CubicSegment, LayoutRect } from "../shapes";
 import { canvasSize, type SizedRow, type SizedSheet } from "./sheet";
 import type { NodePosition, Placement } from "./types";
 
@@ -34,21 +21,6 @@ interface Styling {
   nodeLayouts: Record<string, LayoutSpec>;
   lineShape: LineShape;
   groups?: DocumentGroups;
-}
-
-export function moveGroups({ boundaries, summaries }: GroupsGeometry, by: Point): GroupsGeometry {
-  return {
-    boundaries: boundaries.map(({ rect, titleRect, ...group }) => ({
-      ...group,
-      rect: moveRect(rect, by),
-      ...(titleRect && { titleRect: moveRect(titleRect, by) }),
-    })),
-    summaries: summaries.map(({ braceSegments, boxRect, ...group }) => ({
-      ...group,
-      braceSegments: moveSegments(braceSegments, by),
-      boxRect: moveRect(boxRect, by),
-    })),
-  };
 }
 
 /** One tree with its groups, in a frame of its own. */
@@ -63,67 +35,92 @@ function layOutTree(rows: readonly SizedRow[], sheet: SizedSheet, styling: Styli
   const groups = styling.groups
     ? computeGroupsGeometry({ ...placed, nodes, groups: styling.groups })
     : { boundaries: [], summaries: [] };
-  const decorated = placed.decorations.flatMap(({ rect, segments }) =>
-    rect ? [rect] : segments.map(segmentBox),
-  );
-  const drawn = boundsWithGroups(unionOf([boundsOfRects(placed.rects), ...decorated]), groups);
-  return { rows, base, placed, groups, drawn };
+  return {
+    ...placed,
+    ...groups,
+    rows,
+    baseRects: base.rects,
+    baseHeight: base.bounds.height,
+    bounds: boundsWithGroups(placed.bounds, groups),
+  };
+}
+
+type Tree = ReturnType<typeof layOutTree>;
+
+/** Moves a tree's shapes in place: they are fresh, and copying them costs as much as making them. */
+function shiftTree(tree: Tree, { x, y }: Point) {
+  const shiftRect = (rect: LayoutRect | undefined) => {
+    if (!rect) return;
+    rect.x += x;
+    rect.y += y;
+  };
+  const shiftSegment = (segment: CubicSegment) => {
+    segment.x1 += x;
+    segment.y1 += y;
+    segment.c1x += x;
+    segment.c1y += y;
+    segment.c2x += x;
+    segment.c2y += y;
+    segment.x2 += x;
+    segment.y2 += y;
+  };
+  for (const { node } of tree.rows) {
+    shiftRect(tree.baseRects[node.id]);
+    shiftRect(tree.rects[node.id]);
+  }
+  segmentsOf(tree.edges).forEach(shiftSegment);
+  segmentsOf(tree.decorations).forEach(shiftSegment);
+  for (const { rect } of tree.decorations) shiftRect(rect);
+  for (const { rect, titleRect } of tree.boundaries) [rect, titleRect].forEach(shiftRect);
+  for (const { boxRect, braceSegments } of tree.summaries) {
+    shiftRect(boxRect);
+    braceSegments.forEach(shiftSegment);
+  }
+}
+
+function positionsOf({ rows, rects, nodeMeta }: Tree, rootId: string): NodePosition[] {
+  const positions: NodePosition[] = [];
+  for (const { node, depth } of rows) {
+    const rect = rects[node.id];
+    const meta = nodeMeta[node.id];
+    if (!rect || !meta) continue;
+    const { x, y, width, height } = rect;
+    const side = node.id === rootId ? "center" : meta.collapseFlow;
+    positions.push({ node, depth, x, y, width, height, side, meta });
+  }
+  return positions;
+}
+
+/** Gathers the trees' records in the first, which is by far the largest. */
+function mergeRecords<T>(records: readonly Record<string, T>[]): Record<string, T> {
+  const [merged = emptyRecord<T>(), ...further] = records;
+  for (const record of further) Object.assign(merged, record);
+  return merged;
 }
 
 /** Places a sheet in its structure, one tree below the other. */
 export function structuredPlacement(sheet: SizedSheet, styling: Styling): Placement {
-  let top = 0;
-  const trees = sheet.trees.map((rows) => {
-    const tree = { ...layOutTree(rows, sheet, styling), origin: { x: 0, y: top } };
-    // Stacked as they stand before offsets, or stacking would undo the drag of a further tree.
-    top += tree.base.bounds.height + siblingGap;
-    return tree;
+  const trees = sheet.trees.map((rows) => layOutTree(rows, sheet, styling));
+  // Trees are stacked as they stand before offsets, or stacking would undo the drag of one.
+  let bottom = 0;
+  const stacked = trees.map((tree) => {
+    const top = bottom;
+    bottom += tree.baseHeight + siblingGap;
+    return { tree, top };
   });
-  const bounds = unionOf(trees.map(({ drawn, origin }) => moveRect(drawn, origin)));
-
-  const positions: NodePosition[] = [];
-  const baseRects = emptyRecord<LayoutRect>();
-  const placedRects = emptyRecord<LayoutRect>();
-  const nodeMeta = emptyRecord<NodeMeta>();
-  const layoutEdges: LayoutEdge[] = [];
-  const decorations: LayoutDecoration[] = [];
-  const groups = trees.map(({ rows, base, placed, groups, origin }) => {
-    const by = addPoints(origin, { x: padding - bounds.x, y: padding - bounds.y });
-    for (const { node, depth } of rows) {
-      const { id } = node;
-      const [baseRect, placedRect, meta] = [base.rects[id], placed.rects[id], placed.nodeMeta[id]];
-      if (!baseRect || !placedRect || !meta) continue;
-      const rect = moveRect(placedRect, by);
-      baseRects[id] = moveRect(baseRect, by);
-      placedRects[id] = rect;
-      nodeMeta[id] = meta;
-      const side = id === sheet.rootId ? "center" : meta.collapseFlow;
-      positions.push({
-        node,
-        depth,
-        x: rect.x,
-        y: rect.y,
-        width: rect.width,
-        height: rect.height,
-        side,
-        meta,
-      });
-    }
-    for (const edge of placed.edges) {
-      layoutEdges.push({ ...edge, segments: moveSegments(edge.segments, by) });
-    }
-    for (const decoration of placed.decorations) decorations.push(moveDecoration(decoration, by));
-    return moveGroups(groups, by);
-  });
+  const bounds = unionOf(stacked.map(({ tree, top }) => moveRect(tree.bounds, { x: 0, y: top })));
+  for (const { tree, top } of stacked) {
+    shiftTree(tree, { x: padding - bounds.x, y: top + padding - bounds.y });
+  }
   return {
-    positions,
-    baseRects,
-    placedRects,
-    nodeMeta,
-    layoutEdges,
-    decorations,
-    boundaries: groups.flatMap(({ boundaries }) => boundaries),
-    summaries: groups.flatMap(({ summaries }) => summaries),
+    positions: trees.flatMap((tree) => positionsOf(tree, sheet.rootId)),
+    baseRects: mergeRecords(trees.map((tree) => tree.baseRects)),
+    placedRects: mergeRecords(trees.map((tree) => tree.rects)),
+    nodeMeta: mergeRecords(trees.map((tree) => tree.nodeMeta)),
+    layoutEdges: trees.flatMap((tree) => tree.edges),
+    decorations: trees.flatMap((tree) => tree.decorations),
+    boundaries: trees.flatMap((tree) => tree.boundaries),
+    summaries: trees.flatMap((tree) => tree.summaries),
     ...canvasSize(padding + bounds.width, padding + bounds.height),
   };
 }

@@ -9,13 +9,13 @@ import {
   prependParent,
 } from "../outline";
 import { type Cluster, clustersOf, hangCluster, moveCluster, portOf, setFoot } from "../stack";
-import { curlyBrace } from "../strokes";
+import { BUS_DISTANCE, curlyBrace } from "../strokes";
 import { decorate, type Gap, halfAlong, ownRect, type Structure, type Topic } from "../topic";
 import type { Side } from "../types";
 
 type FanKind = "branch" | "brace" | "bus";
 
-const BRACE = { tipGap: 8, depth: 28, overshoot: 16 };
+const BRACE = { depth: 28, overshoot: 16 };
 /** Curves that fan far out get a longer run, so that they do not bunch into a wall. */
 const FLARE = { from: 160, share: 0.1, most: 64 };
 
@@ -25,10 +25,11 @@ interface Slot {
   v: number;
 }
 
-/** A child that fans out the same way lends its exact shape; any other counts as a box. */
-function outlineOf({ cluster, box }: Slot, axes: Axes): Outline | undefined {
+/** A child that fans out the same way gives up its exact shape; any other counts as a box. */
+function takeOutline({ cluster, box }: Slot, axes: Axes): Outline | undefined {
   const { outline, structure } = cluster.members[0];
   if (!outline || cluster.runs.length > 0 || structure.flow !== axes.flow) return undefined;
+  cluster.members[0].outline = undefined;
   const turned = axes.order !== readingAxes(axes.flow).order;
   const own = turned ? { before: outline.after, after: outline.before } : outline;
   moveOutline(own, box.u0 + halfAlong(cluster.members[0], axes.flow), 0);
@@ -52,7 +53,7 @@ function pack(slots: readonly Slot[], axes: Axes, gap: number): Outline | undefi
   let packed: Outline | undefined;
   let caught: Slot[] = [];
   for (const slot of slots) {
-    const exact = outlineOf(slot, axes);
+    const exact = takeOutline(slot, axes);
     const outline = exact ?? boxOutline(slot.box);
     if (!packed) {
       packed = outline;
@@ -70,7 +71,7 @@ function pack(slots: readonly Slot[], axes: Axes, gap: number): Outline | undefi
 }
 
 function addBrace(topic: Topic, axes: Axes, spanned: number) {
-  const tip = halfAlong(topic, axes.flow) + BRACE.tipGap;
+  const tip = halfAlong(topic, axes.flow) + BUS_DISTANCE - BRACE.depth / 2;
   const half = spanned / 2 + BRACE.overshoot;
   const segments = curlyBrace(axes, tip, tip + BRACE.depth, -half, half);
   decorate(topic, { kind: "brace", segments, branchRootId: topic.id });

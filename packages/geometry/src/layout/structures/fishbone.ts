@@ -3,6 +3,7 @@ import {
   along,
   type Box,
   OPPOSITE,
+  ORIGIN,
   pointAt,
   reach,
   readingAxes,
@@ -71,7 +72,7 @@ function growBone(topic: Topic, axes: Axes, length: number) {
   const foot = { u0: -edge - length, u1: -edge, v0: -length * SLANT, v1: 0 };
   occupy(topic, toRect(axes, foot));
   const lead = [pointAt(axes, foot.u0, foot.v0), pointAt(axes, -edge, 0)];
-  topic.link = { kind: "bone", axes, foot: topic, source: topic, lead };
+  topic.link = { kind: "bone", axes, foot: ORIGIN, source: topic, lead };
 }
 
 /** The stretch of spine that a cluster shades when seen along the slant of the bones. */
@@ -123,7 +124,6 @@ function setBones(topic: Topic, tail: Side, gap: Gap): number {
 function drawSpine(topic: Topic, tail: Side, lastFoot: number) {
   const axes = readingAxes(tail);
   const at = (u: number, v: number) => pointAt(axes, u, v);
-  // The fin is taller than the lane that the bones leave free, so it begins beyond all beside it.
   const end = partsBelow(topic).reduce(
     (most, part) => Math.max(most, reach(part, tail)),
     lastFoot + TAIL.gap,

@@ -1,10 +1,10 @@
-import { type Axes, along, OPPOSITE, pointAt, reach, toBox } from "../axes";
+import { type Axes, along, OPPOSITE, ORIGIN, pointAt, reach, toBox, toRect } from "../axes";
 import { alternate, attach, clustersOf, moveCluster, stackCluster } from "../stack";
 import { polyline } from "../strokes";
 import {
-  decorate,
   type Gap,
   halfAlong,
+  occupy,
   ownRect,
   partsBelow,
   place,
@@ -30,7 +30,7 @@ function seat(topic: Topic, milestone: Topic, axes: Axes) {
   }
   const lead = [pointAt(axes, 0, -halfAlong(milestone, axes.order))];
   const arrival = { flow: axes.order, order: axes.order };
-  milestone.link = { kind: "spine", axes: arrival, foot: milestone, source: topic, lead };
+  milestone.link = { kind: "spine", axes: arrival, foot: ORIGIN, source: topic, lead };
   milestone.summarySide = milestone.structure.flow;
 }
 
@@ -76,15 +76,19 @@ function drawAxis(topic: Topic, axes: Axes) {
     }
     if (!milestone.standsApart) source = milestone;
   }
-  const from = (source === topic ? 0 : along(source, axes.order)) + exitOf(source);
+  const origin = source === topic ? 0 : along(source, axes.order);
+  const from = origin + exitOf(source);
   const end = partsBelow(topic).reduce((most, part) => Math.max(most, reach(part, axes.order)), 0);
   const tip = Math.max(end, from + ARROW.overshoot);
-  const barb = (u: number) => pointAt(axes, u, tip - ARROW.length);
+  const { halfWidth, length } = ARROW;
+  const at = (u: number, v: number) => pointAt(axes, u, v - origin);
   const segments = [
-    ...polyline([pointAt(axes, 0, from), pointAt(axes, 0, tip)]),
-    ...polyline([barb(-ARROW.halfWidth), pointAt(axes, 0, tip), barb(ARROW.halfWidth)]),
+    ...polyline([at(0, from), at(0, tip)]),
+    ...polyline([at(-halfWidth, tip - length), at(0, tip), at(halfWidth, tip - length)]),
   ];
-  decorate(topic, { kind: "timeline-axis", segments, branchRootId: topic.id });
+  // The arrow follows the last milestone when that is moved, but is no part of a group around it.
+  source.decorations.push({ kind: "timeline-axis", segments, branchRootId: topic.id });
+  occupy(topic, toRect(axes, { u0: -halfWidth, u1: halfWidth, v0: from, v1: tip }));
 }
 
 export function timeline(flow: "right" | "down"): Structure {

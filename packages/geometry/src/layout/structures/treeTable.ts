@@ -1,8 +1,8 @@
 import { rectCenter } from "../../boxes";
 import type { LayoutRect } from "../../shapes";
-import { type Axes, type Box, readingAxes, sizeAlong, toRect } from "../axes";
+import { type Axes, type Box, pointAt, readingAxes, sizeAlong, toRect } from "../axes";
 import { labelSize } from "../groupFrames";
-import { moveRect } from "../rects";
+import { moveRect, nearestPoint } from "../rects";
 import {
   decorate,
   encloseChildren,
@@ -96,7 +96,9 @@ function settle(parent: Cell, parentRect: LayoutRect, axes: Axes) {
     const [center, content] = [rectCenter(rect), rectCenter(topic.extent)];
     place(topic, { x: center.x - content.x - origin.x, y: center.y - content.y - origin.y });
     decorate(topic, { kind: "table-cell", rect: moveRect(ownRect(rect), content), segments: [] });
-    topic.link = { kind: "cell", axes, foot: { x: 0, y: 0 }, source: parent.topic, lead: [] };
+    const joint = nearestPoint(parentRect, pointAt(axes, box.u0, (box.v0 + box.v1) / 2));
+    const foot = { x: joint.x - origin.x, y: joint.y - origin.y };
+    topic.link = { kind: "cell", axes, foot, source: parent.topic, lead: [] };
     topic.summarySide = axes.flow;
     topic.inTable = true;
   }
