@@ -23,6 +23,11 @@ export interface DocumentGroups {
   summaries: DocumentGroup[];
 }
 
+export interface GroupRef {
+  kind: "boundary" | "summary";
+  id: string;
+}
+
 const id = v.pipe(v.string(), v.minLength(1));
 const run = {
   id,

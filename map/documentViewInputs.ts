@@ -1,0 +1,92 @@
+import type {
+  DocumentNode,
+  DocumentRelation,
+  EngineDocument,
+  GroupRef,
+  MapThemePreset,
+  Point,
+} from "@velmora/format";
+import type { ViewportPose } from "@velmora/geometry";
+import type { PresenceRecord } from "@velmora/model";
+import type { ConfirmedTextInputHandle, PresentationFrame } from "@velmora/ui";
+import type { Dispatch, RefObject, SetStateAction } from "react";
+import type { NativeMapViewportHandle } from "./viewport/types";
+
+/** The topic whose title is being edited in place. */
+export interface InlineEdit {
+  id: string;
+  text: string;
+  /** The title when editing began. */
+  initial: string;
+}
+
+export type NodeHandler = (node: DocumentNode) => void;
+
+/**
+ * What the map and the outline show, and whom they tell. Neither changes the document itself.
+ * The control of an absent callback is hidden or disabled. A callback need not keep its identity.
+ */
+export interface DocumentViewInputs {
+  /** As shown: its root may be a focused topic, and its nodes that subtree alone. */
+  document: EngineDocument;
+  frame: PresentationFrame;
+  busy: boolean;
+  collapsedIds: ReadonlySet<string>;
+  /** For a document that names a theme without carrying its tokens. */
+  mapThemes?: readonly MapThemePreset[];
+  assetDataUris?: Readonly<Record<string, string>>;
+  collaborators?: readonly PresenceRecord[];
+  /** Find matches. */
+  highlightedNodeIds?: ReadonlySet<string>;
+
+  selectedId: string | null;
+  onSelect: NodeHandler;
+  onEdit: NodeHandler;
+  onMore: NodeHandler;
+  onSelectNodeById?: (nodeId: string) => void;
+  onToggleCollapse?: NodeHandler;
+  onOpenNote?: NodeHandler;
+  onRelationPress?: (relation: DocumentRelation) => void;
+
+  editing: InlineEdit | null;
+  setEditing: Dispatch<SetStateAction<InlineEdit | null>>;
+  nodeInputRef: RefObject<ConfirmedTextInputHandle | null>;
+  /** A press on the empty canvas while a title is being edited. */
+  onBackgroundPress?: () => void;
+
+  selectedGroup?: GroupRef | null;
+  onPressBoundary?: (boundaryId: string) => void;
+  onPressSummary?: (summaryId: string) => void;
+
+  /** The topic from which a relation is being drawn. */
+  connectingFromId?: string | null;
+  onCompleteConnect?: (nodeId: string) => void;
+  multiSelectActive?: boolean;
+  multiSelectIds?: ReadonlySet<string>;
+  onToggleMultiSelect?: NodeHandler;
+
+  /** The index counts the new siblings without the moved topic. */
+  onMoveNode?: (nodeId: string, parentId: string, index: number) => void;
+  onSetNodeCanvasOffset?: (nodeId: string, offset: Point) => void;
+
+  /** The screen space that the editor's chrome covers. */
+  topClearance?: number;
+  bottomClearance?: number;
+  leftClearance?: number;
+  rightClearance?: number;
+
+  viewportRef: RefObject<NativeMapViewportHandle | null>;
+  /** Read once, at mount. Without it the map is fitted into the view. */
+  initialViewport?: ViewportPose;
+  onViewportChange: (pose: ViewportPose) => void;
+  /** Receives the function that brings the selection into view, and null when the map goes. */
+  onLocateReady: (locate: (() => void) | null) => void;
+
+  minimapOpen?: boolean;
+  compactMinimap?: boolean;
+  reducedMotion?: boolean;
+  onCloseMinimap?: () => void;
+  onLargeMapChange?: (large: boolean) => void;
+  /** Shows a read-out of the UI thread's health, for automated checks. */
+  qaGestureProbe?: boolean;
+}
