@@ -1,6 +1,7 @@
 // The camera's state. It lives in cells on the UI thread, and the worklets of this folder are plain
 // functions over it. A worklet captures its helpers where it is defined, so helpers come first.
 import type { Point } from "@velmora/format";
+import type { CullWindow } from "@velmora/geometry";
 import {
   clampScale,
   type LayoutRect,
@@ -8,7 +9,7 @@ import {
   type ViewportGeometry,
   type ViewportPose,
 } from "@velmora/geometry";
-import type { CullWindow, DragTarget, ViewportReports } from "./types";
+import type { DragTarget, ViewportReports } from "./types";
 
 /** A value that both threads can read. */
 export interface Cell<T> {

@@ -1,5 +1,4 @@
-import type { ViewportGeometry, ViewportPose } from "@velmora/geometry";
-import type { CullWindow } from "./types";
+import type { CullWindow, ViewportGeometry, ViewportPose } from "@velmora/geometry";
 
 /** A settled window may be this much wider or taller than a fresh one. */
 const SHRINK_FACTOR = 1.9;

@@ -1,13 +1,5 @@
 import type { Point } from "@velmora/format";
-import type { LayoutRect, ViewportPose } from "@velmora/geometry";
-
-/** The part of the canvas worth drawing, in content units. */
-export interface CullWindow {
-  minX: number;
-  minY: number;
-  maxX: number;
-  maxY: number;
-}
+import type { CullWindow, LayoutRect, ViewportPose } from "@velmora/geometry";
 
 /** A node's box for hit tests. Of two that overlap, the later in the list is on top. */
 export interface DragTarget extends LayoutRect {

@@ -4,20 +4,24 @@ export * from "./cubic";
 export * from "./editing/dropSlots";
 export * from "./editing/treeEditing";
 export * from "./groupRanges";
-
 export { resolvedCanvasOffset } from "./layout/offsets";
 export { boundsOfRects, moveRect, moveSegments, segmentBox, unionOf } from "./layout/rects";
 export type * from "./layout/types";
 export * from "./projection/elbowBars";
 export * from "./projection/nodeSize";
 export * from "./projection/projectTree";
-
 export type * from "./projection/types";
 export * from "./projection/visibleTree";
 export * from "./relations/arrowhead";
 export * from "./relations/label";
 export * from "./relations/route";
 export * from "./relations/sheetRouting";
+export * from "./scene/branchColors";
+export * from "./scene/canvas";
+export * from "./scene/culling";
+export * from "./scene/documentPaint";
+export * from "./scene/topicLook";
+export * from "./scene/vectorPaths";
 export * from "./shapes";
 export * from "./siblings";
 export * from "./textAdvance";

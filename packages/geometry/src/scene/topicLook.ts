@@ -1,0 +1,124 @@
+import type { DocumentNode, NodeLink } from "@velmora/format";
+import { MAP_LAYOUT, type PaletteColors } from "@velmora/tokens";
+import type { NodePosition } from "../projection/types";
+import type { MapThemePaint } from "../themePaint";
+
+/** From a topic's outer edge to its content, whatever the border. */
+export const TOPIC_INSET = { horizontal: 17, vertical: MAP_LAYOUT.textInset };
+
+const ROOT_FONT = { fontSize: 22, lineHeight: 33, fontWeight: "600" } as const;
+const BRANCH_FONT = { fontSize: 17, lineHeight: 25.5, fontWeight: "500" } as const;
+const LEAF_FONT = { fontSize: 15, lineHeight: 22.5, fontWeight: "400" } as const;
+export const FONT_WEIGHTS = { bold: "700", normal: "400" } as const;
+
+const HEX_COLOR = /^#?([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i;
+const LIGHT_LUMA = 0.62;
+const LINK_LABEL_LENGTH = 24;
+
+/** What an editor is doing with a topic. A plain picture has none of it. */
+export interface TopicState {
+  isSelected?: boolean;
+  isEditing?: boolean;
+  isHighlighted?: boolean;
+  isMultiSelected?: boolean;
+  isConnectingSource?: boolean;
+  isDraggingSource?: boolean;
+  isDropInside?: boolean;
+}
+
+export interface TopicBox {
+  /** 999 stands for fully rounded ends. */
+  borderRadius: number;
+  borderWidth: number;
+  borderStyle: "solid" | "dashed";
+  /** Both may be "transparent". */
+  borderColor: string;
+  backgroundColor: string;
+  /** Where the inner line of a double border runs, 1 wide in the border's colour. */
+  innerRing: { inset: number; borderRadius: number } | undefined;
+}
+
+/** The own text colour, else one that can be read on the own background, else the fallback. */
+export function readableNodeTextColor<Fallback extends string | undefined>(
+  color: string | undefined,
+  background: string | undefined,
+  fallback: Fallback,
+): string | Fallback {
+  if (color) return color;
+  const digits = HEX_COLOR.exec(background?.trim() ?? "")?.[1];
+  if (!digits) return fallback;
+  const hex = digits.length === 3 ? digits.replace(/./g, "$&$&") : digits;
+  const channel = (at: number) => Number.parseInt(hex.slice(at, at + 2), 16);
+  const luma = (0.299 * channel(0) + 0.587 * channel(2) + 0.114 * channel(4)) / 255;
+  return luma >= LIGHT_LUMA ? "#202723" : "#F2F6F3";
+}
+
+export function topicTitleLook({ style }: DocumentNode, depth: number, paint: MapThemePaint) {
+  const font = depth === 0 ? ROOT_FONT : depth === 1 ? BRANCH_FONT : LEAF_FONT;
+  const themeColor = depth === 0 ? paint.rootText : paint.nodeText;
+  return {
+    ...font,
+    fontWeight: style?.fontWeight ? FONT_WEIGHTS[style.fontWeight] : font.fontWeight,
+    color: readableNodeTextColor(style?.color, style?.backgroundColor, themeColor),
+  };
+}
+
+function radiusOf({ node, meta }: NodePosition, hasImages: boolean): number {
+  if (meta?.tableCell) return 0;
+  if (node.style?.shape === "rect") return 3;
+  if (node.style?.shape !== "pill") return 8;
+  return hasImages || node.note?.trim() ? 24 : 999;
+}
+
+function surfaceOf({ depth, meta }: NodePosition, paint: MapThemePaint, selected?: boolean) {
+  if (selected && depth > 0) return paint.nodeSelectedSurface;
+  if (meta?.tableCell && meta.tableHeader) return paint.branchSurface;
+  return [paint.rootSurface, paint.branchSurface][depth] ?? paint.leafSurface;
+}
+
+function restingBorderOf({ depth, meta }: NodePosition, paint: MapThemePaint) {
+  if (!meta?.tableCell) return [paint.rootBorder, paint.branchBorder][depth] ?? paint.leafBorder;
+  // Leaves have no border in the palette's paint, but a table needs its lines.
+  return paint.leafBorder === "transparent" ? paint.nodeBorder : paint.leafBorder;
+}
+
+export function topicBox(
+  position: NodePosition,
+  paint: MapThemePaint,
+  colors: PaletteColors,
+  state: TopicState & { hasImages: boolean },
+): TopicBox {
+  const { isSelected, isConnectingSource, isDraggingSource } = state;
+  const ownBackground = position.node.style?.backgroundColor;
+  const inTable = position.meta?.tableCell;
+  const marked =
+    state.isHighlighted || state.isMultiSelected || isConnectingSource || state.isDropInside;
+  const emphasised = marked || isDraggingSource;
+  const bareLeaf = !inTable && !paint.hasDocumentTheme && position.depth >= 2 && !ownBackground;
+  const borderless = bareLeaf && !(emphasised || isSelected || state.isEditing);
+
+  const baseWidth = inTable ? 1 : borderless ? 0 : paint.effectiveBorderWidth;
+  const resting = emphasised ? colors.brand : restingBorderOf(position, paint);
+  const dashed = isDraggingSource || isConnectingSource || paint.nodeBorderStyle === "dashed";
+  const borderRadius = radiusOf(position, state.hasImages);
+  const inset = paint.doubleBorderInset;
+  return {
+    borderRadius,
+    borderWidth: isDraggingSource ? Math.max(1.5, baseWidth) : marked ? 2 : baseWidth,
+    borderStyle: dashed ? "dashed" : "solid",
+    borderColor: isSelected && paint.hasDocumentTheme ? paint.nodeSelectedBorder : resting,
+    backgroundColor: ownBackground ?? surfaceOf(position, paint, isSelected),
+    innerRing:
+      inset > 0 && !emphasised
+        ? { inset, borderRadius: Math.max(1, borderRadius - inset) }
+        : undefined,
+  };
+}
+
+/** A link's own label, else its host, else the beginning of its address. */
+export function shortLinkLabel({ href, label }: NodeLink): string {
+  if (label?.trim()) return label.trim();
+  const address = href.replace(/^https?:\/\/(?:www\.)?/i, "").replace(/^mailto:/i, "");
+  const slash = address.indexOf("/");
+  return address.slice(0, slash > 0 ? slash : LINK_LABEL_LENGTH);
+}
