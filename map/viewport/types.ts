@@ -41,7 +41,7 @@ export type ViewportCallbacks = {
 };
 
 /** Counters for automated checks. */
-export interface ViewportDiagnostics {
+interface ViewportDiagnostics {
   panUpdates: number;
   pinchUpdates: number;
   workletUpdates: number;

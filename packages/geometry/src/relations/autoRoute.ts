@@ -29,6 +29,7 @@ const LEVEL_GAP = 12;
 const OCCUPIED_PENALTY = 140;
 const INWARD_PENALTY = 40;
 const HIT_WEIGHT = 100000;
+const HIT_CEILINGS = [4, 16, Number.POSITIVE_INFINITY];
 const DETOUR_ALLOWANCE = 2.4;
 const DETOUR_CHARGE = 0.65;
 
@@ -87,17 +88,21 @@ function portsOf(box: LayoutRect, end: "from" | "to", options: AutoRouteOptions)
   }));
 }
 
-/** The best candidate of all sixteen pairs of sides: fewest boxes crossed, then the least cost. */
-function scoreRelationCandidates(
+interface Candidate {
+  route: RelationRoute;
+  /** Its score before any box that it crosses: length, detour and penalties. */
+  base: number;
+}
+
+function listCandidates(
   from: LayoutRect,
   to: LayoutRect,
   obstacles: Obstacles,
   options: AutoRouteOptions,
-): RelationRoute | undefined {
+): Candidate[] {
   const distance = Math.max(1, distanceBetween(rectCenter(from), rectCenter(to)));
   const toPorts = portsOf(to, "to", options);
-  let best: RelationRoute | undefined;
-  let bestScore = Number.POSITIVE_INFINITY;
+  const candidates: Candidate[] = [];
   for (const start of portsOf(from, "from", options)) {
     for (const end of toPorts) {
       const penalty = start.penalty + end.penalty + crowdingPenalty(start, end);
@@ -105,16 +110,50 @@ function scoreRelationCandidates(
         const length = cubicArcLength(cubic);
         const detour = Math.max(0, length - DETOUR_ALLOWANCE * distance);
         const base = length + DETOUR_CHARGE * detour + penalty;
-        if (base >= bestScore) continue;
-        const losingHits = Math.floor((bestScore - base) / HIT_WEIGHT) + 1;
-        const score = HIT_WEIGHT * obstacles.hitCount(cubic, losingHits) + base;
-        if (score >= bestScore || curveHitsSelf(cubic, from) || curveHitsSelf(cubic, to)) continue;
-        best = { cubic, fromSide: start.side, toSide: end.side };
-        bestScore = score;
+        candidates.push({ route: { cubic, fromSide: start.side, toSide: end.side }, base });
       }
     }
   }
+  return candidates;
+}
+
+/** The candidate of the lowest score below the ceiling, and of equals the first. */
+function bestBelow(
+  ceiling: number,
+  candidates: readonly Candidate[],
+  ends: readonly LayoutRect[],
+  obstacles: Obstacles,
+): RelationRoute | undefined {
+  let best: RelationRoute | undefined;
+  let bestScore = ceiling;
+  for (const { route, base } of candidates) {
+    if (base >= bestScore) continue;
+    const losingHits = Math.floor((bestScore - base) / HIT_WEIGHT) + 1;
+    const score = HIT_WEIGHT * obstacles.hitCount(route.cubic, losingHits) + base;
+    if (score >= bestScore || ends.some((box) => curveHitsSelf(route.cubic, box))) continue;
+    best = route;
+    bestScore = score;
+  }
   return best;
+}
+
+/**
+ * The best candidate of all sixteen pairs of sides. It seldom crosses more than a few boxes where
+ * others cross hundreds, so a low ceiling is tried first: the winner is the same, found sooner.
+ */
+function scoreRelationCandidates(
+  from: LayoutRect,
+  to: LayoutRect,
+  obstacles: Obstacles,
+  options: AutoRouteOptions,
+): RelationRoute | undefined {
+  const candidates = listCandidates(from, to, obstacles, options);
+  const cheapest = Math.min(...candidates.map(({ base }) => base));
+  for (const hits of HIT_CEILINGS) {
+    const best = bestBelow(cheapest + hits * HIT_WEIGHT, candidates, [from, to], obstacles);
+    if (best) return best;
+  }
+  return undefined;
 }
 
 /** For boxes that overlap so far that every candidate runs through one of them. */

@@ -143,8 +143,10 @@ export function hitCountIndexed(
   }
   fillDepth4SubCubics(cubic, pieces);
   let hits = 0;
-  for (let offset = 0; offset < pieces.length && hits < limit; offset += PIECE_LENGTH) {
-    hits += countPieceHits(index, offset, from, to, limit - hits);
+  for (let turn = 0; turn < PIECES && hits < limit; turn++) {
+    // From both ends inward: that is where the boxes are, so the limit is reached sooner.
+    const piece = turn % 2 === 0 ? turn >> 1 : PIECES - 1 - (turn >> 1);
+    hits += countPieceHits(index, piece * PIECE_LENGTH, from, to, limit - hits);
   }
   return hits;
 }

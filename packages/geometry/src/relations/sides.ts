@@ -19,7 +19,7 @@ export const SIDES: Record<CurveSide, SideTraits> = {
   left: { axis: "x", sign: -1, along: "y", normal: { x: -1, y: 0 }, opposite: "right" },
 };
 
-export function relationSideNormal(side: CurveSide): Point {
+function relationSideNormal(side: CurveSide): Point {
   return SIDES[side].normal;
 }
 
