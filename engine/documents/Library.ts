@@ -27,7 +27,7 @@ type Entry = ReadableDocument | { record: DocumentRecord; fault: string };
 /** Replaced whole, never changed, so that going back to an earlier state is one assignment. */
 interface State {
   entries: ReadonlyMap<string, Entry>;
-  shown?: { id: string; sheetId?: string; history: History };
+  shown?: { id: string; sheetId: string; history: History };
   /** The images of the branch last copied or cut, which a paste would need. */
   copiedAssetIds: readonly string[];
 }
@@ -125,10 +125,13 @@ export class Library {
 
   /** Opens a document. One that is open already keeps its undo history, and by default its sheet. */
   show(id: string, sheetId?: string): void {
-    this.get(id);
+    const [first] = this.content(id).sheets;
     const kept = this.openId === id ? this.state.shown : undefined;
     const history = kept?.history ?? EMPTY_HISTORY;
-    this.state = { ...this.state, shown: { id, sheetId: sheetId ?? kept?.sheetId, history } };
+    this.state = {
+      ...this.state,
+      shown: { id, sheetId: sheetId ?? kept?.sheetId ?? first.id, history },
+    };
   }
 
   close(): void {

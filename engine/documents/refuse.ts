@@ -4,3 +4,11 @@ import { type EngineErrorCode, TessunError } from "@velmora/format";
 export function refuse(code: EngineErrorCode, sentence: string): never {
   throw new TessunError(code, sentence);
 }
+
+export function refuseDamaged(): never {
+  return refuse("UPDATE_INVALID", "文档数据已损坏，无法读取，本机内容已保留。");
+}
+
+export function refuseOtherHistory(): never {
+  return refuse("VERSION_CONFLICT", "这些修改来自另一份文档历史，无法合并，本机内容已保留。");
+}

@@ -9,11 +9,22 @@ import {
 } from "@velmora/format";
 import { createEngine } from "@/engine/engine";
 
-/** The real engine in this process. Requests and replies pass through JSON, as over the bridge. */
+type Transport = (action: string, payload: unknown) => Promise<string>;
+
+/** Requests and replies pass through JSON, as they do over the bridge. */
+function inProcess(): Transport {
+  const engine = createEngine();
+  return (action, payload) => {
+    const request = { version: ENGINE_PROTOCOL_VERSION, id: "0:1", action, payload };
+    return engine.handle(JSON.parse(JSON.stringify(request)));
+  };
+}
+
+/** A typed client of the real engine, by default a new one in this process. */
 export class EngineClient {
-  private readonly engine = createEngine();
-  private sequence = 0;
   private shown: EngineDocument | null = null;
+
+  constructor(private readonly transport = inProcess()) {}
 
   /** Resolves with the reply, also when it is a refusal. */
   request<Action extends EngineAction>(
@@ -28,10 +39,7 @@ export class EngineClient {
     action: string,
     payload: unknown,
   ): Promise<EngineReply<Action>> {
-    this.sequence += 1;
-    const request = { version: ENGINE_PROTOCOL_VERSION, id: `0:${this.sequence}`, action, payload };
-    const text = await this.engine.handle(JSON.parse(JSON.stringify(request)));
-    const reply: EngineReply<Action> = JSON.parse(text);
+    const reply: EngineReply<Action> = JSON.parse(await this.transport(action, payload));
     if (reply.summaries || reply.summariesDelta) this.shown = reply.document;
     return reply;
   }

@@ -106,3 +106,8 @@ export async function randomEdit(engine: EngineClient, random: SeededRandom): Pr
   const [action, payload] = random.pick(Object.entries(payloadsFor(engine, random)));
   return engine.requestUnchecked(action, payload());
 }
+
+/** The names of the actions that `randomEdit` sends. */
+export function editingActions(engine: EngineClient, random: SeededRandom): string[] {
+  return ["copySubtree", "pasteSubtree", ...Object.keys(payloadsFor(engine, random))];
+}

@@ -17,9 +17,9 @@ import { writeDocument } from "../crdt/writeDocument";
 import { newDocumentId } from "../ids";
 import type { Library } from "../Library";
 import { parsePortable, toPortable } from "../portable";
-import { refuse } from "../refuse";
+import { refuseOtherHistory } from "../refuse";
 import { duplicate } from "./library";
-import { flag, id, idList, optionalText } from "./payloads";
+import { flag, id, optionalText, textList } from "./payloads";
 
 type ImportReport = EngineExtras<"importCloudDocument">;
 const NEWER_LOCAL: ImportReport = { importSkippedReason: "newer-local" };
@@ -29,17 +29,9 @@ function sameContent(a: DocumentContent, b: DocumentContent): boolean {
 }
 
 function mergeInto(library: Library, documentId: string, blobs: Uint8Array[]): ImportReport {
-  const { bootstrapId } = library.content(documentId);
-  const replica = library.replica(documentId);
-  replica.merge(blobs);
-  // Loro merges foreign histories without complaint, and an update need not say whose it is.
-  if (readBootstrapId(replica) !== bootstrapId) refuseOtherHistory();
+  library.replica(documentId).merge(blobs);
   library.save(documentId);
   return {};
-}
-
-function refuseOtherHistory(): never {
-  return refuse("VERSION_CONFLICT", "这些修改来自另一份文档历史，无法合并，本机内容已保留。");
 }
 
 /** Keeps what is stored under the id as a document of its own, before something else takes the id. */
@@ -97,8 +89,8 @@ function takeIn(library: Library, incoming: Incoming): ImportReport {
 const importEntries = {
   id: v.pipe(id, v.minLength(1)),
   snapshotBase64: optionalText,
-  updatesBase64: idList,
-  pendingUpdatesBase64: idList,
+  updatesBase64: textList,
+  pendingUpdatesBase64: textList,
   portable: v.optional(v.unknown()),
   lineage: v.optional(v.object({ bootstrapId: v.string() })),
   openAfter: flag,

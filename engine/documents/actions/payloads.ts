@@ -5,7 +5,7 @@ import { refuse } from "../refuse";
 export const id = v.string();
 export const optionalText = v.optional(v.string());
 export const flag = v.optional(v.boolean());
-export const idList = v.optional(v.array(id), () => []);
+export const textList = v.optional(v.array(v.string()), () => []);
 
 /** A member with a rule of its own, whose breach gets a sentence that says what is wrong. */
 export function ruled<T>(schema: v.GenericSchema<unknown, T>, sentence: string) {

@@ -18,7 +18,7 @@ import { newDocumentId } from "../ids";
 import type { Library } from "../Library";
 import { newDocument, newSheet, type OutlineTopic } from "../outline";
 import { refuse } from "../refuse";
-import { flag, idList, optionalText } from "./payloads";
+import { flag, optionalText, textList } from "./payloads";
 
 const EXAMPLE_ID_PREFIX = "example";
 const METHOD_LEVELS = 2;
@@ -109,7 +109,7 @@ export const startActions = {
   ),
 
   createExample: changing(
-    { forceNew: flag, skipDocumentIds: idList },
+    { forceNew: flag, skipDocumentIds: textList },
     (library, { forceNew, skipDocumentIds }) => {
       const existing = candidates(library, skipDocumentIds).find(({ record }) =>
         record.id.startsWith(`${EXAMPLE_ID_PREFIX}-`),
@@ -155,7 +155,7 @@ export const startActions = {
       openAfter: flag,
       targetDocumentId: optionalText,
       url: optionalText,
-      skipDocumentIds: idList,
+      skipDocumentIds: textList,
     },
     (library, { text, openAfter, targetDocumentId, url = "", skipDocumentIds }) => {
       const topic = thoughtToTopic(text, url.trim());

@@ -8,7 +8,7 @@ import {
   type TreeID,
 } from "loro-crdt";
 import { randomHex } from "../ids";
-import { refuse } from "../refuse";
+import { refuse, refuseDamaged, refuseOtherHistory } from "../refuse";
 import { type Fields, isTextField } from "./fields";
 import { writeText } from "./text";
 
@@ -141,12 +141,20 @@ export class Replica {
     });
   }
 
+  /** After a refusal the replica may hold part of the blobs, and must be thrown away. */
   merge(blobs: readonly Uint8Array[]): void {
+    const known = this.doc.oplogVersion().toJSON();
     const unsubscribe = this.doc.subscribe((batch) => this.dropChanged(batch));
     try {
       this.importAll(blobs);
     } finally {
       unsubscribe();
+    }
+    // Loro merges foreign histories without complaint. They show as a second beginning.
+    for (const peer of this.doc.oplogVersion().toJSON().keys()) {
+      if (!known.has(peer) && this.doc.getChangeAt({ peer, counter: 0 }).deps.length === 0) {
+        refuseOtherHistory();
+      }
     }
   }
 
@@ -167,7 +175,7 @@ export class Replica {
     try {
       return this.doc.import(blob);
     } catch {
-      return refuse("UPDATE_INVALID", "文档数据已损坏，无法读取，本机内容已保留。");
+      return refuseDamaged();
     }
   }
 

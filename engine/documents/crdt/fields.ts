@@ -14,7 +14,7 @@ export const REMOVED = "removed";
 export const WITHDRAWN = "withdrawn";
 
 /** JSON with sorted keys, so that equal values give equal texts. */
-export function canonicalJson(value: unknown): string | undefined {
+function canonicalJson(value: unknown): string | undefined {
   return JSON.stringify(value, (_, part) =>
     isRecord(part)
       ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1)))
@@ -26,13 +26,26 @@ export function sameValue(a: unknown, b: unknown): boolean {
   return a === b || canonicalJson(a) === canonicalJson(b);
 }
 
+/** Fields are never changed in place, so what is derived from them can be kept. */
+export function cached<T>(derive: (fields: Fields) => T): (fields: Fields) => T {
+  const results = new WeakMap<Fields, T>();
+  return (fields) => {
+    let result = results.get(fields);
+    if (result === undefined) {
+      result = derive(fields);
+      results.set(fields, result);
+    }
+    return result;
+  };
+}
+
 /** A hash (FNV-1a) that tells whether an item still holds what it was inserted with. */
-export function fingerprint(fields: Fields): number {
+export const fingerprint = cached((fields) => {
   const text = canonicalJson({ ...fields, [WITHDRAWN]: undefined }) ?? "";
   let hash = 0x811c9dc5;
   for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 0x01000193);
   return hash >>> 0;
-}
+});
 
 /** Spreads a record over one field per member, such as "style:color". */
 export function spread(prefix: string, members: object | null | undefined): Fields {

@@ -1,14 +1,7 @@
 import { BASE_DIRECTIONS, isOneOf, readGroups } from "@velmora/format";
 import { flatten, type Group, type Relation, type Sheet, type Topic } from "../content";
-import { type Fields, fingerprint, gather, REMOVED, textOf, WITHDRAWN } from "./fields";
-import {
-  endsOf,
-  GROUP_KINDS,
-  GROUP_LISTS,
-  type GroupKind,
-  readTopicData,
-  type TopicData,
-} from "./items";
+import { cached, type Fields, fingerprint, gather, REMOVED, textOf, WITHDRAWN } from "./fields";
+import { endsOf, GROUP_KINDS, GROUP_LISTS, type GroupKind, readTopicData } from "./items";
 import type { ItemKey, Replica } from "./Replica";
 
 /** False for a deleted item, and for an undone insertion that nobody else has written to. */
@@ -23,13 +16,7 @@ export function distinctId(fields: Fields, key: ItemKey, taken: { has(id: string
   return id && !taken.has(id) ? id : `${id}~${key}`;
 }
 
-const topicDataCache = new WeakMap<Fields, TopicData>();
-
-function topicDataOf(fields: Fields): TopicData {
-  const data = topicDataCache.get(fields) ?? readTopicData(fields);
-  topicDataCache.set(fields, data);
-  return data;
-}
+const topicDataOf = cached(readTopicData);
 
 /** An undone insertion stays for as long as something that stands hangs below it or names it. */
 function isNeeded(replica: Replica, key: ItemKey, namedIds: ReadonlySet<string>): boolean {

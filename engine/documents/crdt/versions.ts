@@ -1,12 +1,12 @@
 import { base64ToBytes, bytesToBase64 } from "@velmora/format";
 import { type LoroDoc, VersionVector } from "loro-crdt";
-import { refuse } from "../refuse";
+import { refuse, refuseDamaged } from "../refuse";
 
 export function decodeBlob(base64: string): Uint8Array {
   try {
     return base64ToBytes(base64);
   } catch {
-    return refuse("UPDATE_INVALID", "文档数据已损坏，无法读取，本机内容已保留。");
+    return refuseDamaged();
   }
 }
 

@@ -74,7 +74,10 @@ export class SheetEditor {
   /** Notes the type and name of images that the document does not use yet. */
   registerAssets(assets: readonly PortableAsset[]): void {
     const isNew = ({ id }: PortableAsset) => !this.content.assets.some((used) => used.id === id);
-    this.transaction.update(META, assetFields(assets.filter(isNew)));
+    // Outside the undo step: a collaborator may come to use the same image.
+    for (const [name, details] of Object.entries(assetFields(assets.filter(isNew)))) {
+      this.transaction.replica.set(META, name, details);
+    }
   }
 
   /** Ends the step. */

@@ -1,6 +1,6 @@
 import type { Change } from "./Transaction";
 
-const MAX_UNDO_STEPS = 200;
+const MAX_UNDO_STEPS = 1000;
 
 export interface Step {
   changes: readonly Change[];

@@ -1,0 +1,208 @@
+import { afterEach, describe, expect, test, vi } from "vitest";
+import { EngineClient, engineWith } from "@/tests/support/engineClient";
+
+async function devices() {
+  const phone = await engineWith("根", "a\nb\nc");
+  const tablet = new EngineClient();
+  await tablet.pullFrom(phone);
+  return [phone, tablet] as const;
+}
+
+async function settle(phone: EngineClient, tablet: EngineClient) {
+  await phone.pullFrom(tablet);
+  await tablet.pullFrom(phone);
+  expect((await phone.bundle()).portable).toEqual((await tablet.bundle()).portable);
+}
+
+const retitle = (engine: EngineClient, from: string, title: string) =>
+  engine.run("setTitle", { nodeId: engine.idOf(from), title });
+const add = (engine: EngineClient, parent: string, outlineText: string) =>
+  engine.run("pasteOutlineText", { parentId: engine.idOf(parent), outlineText });
+
+afterEach(() => void vi.useRealTimers());
+
+test("concurrent changes to one topic all stay", async () => {
+  const [phone, tablet] = await devices();
+  const nodeId = phone.idOf("a");
+  const image = { nodeId, mimeType: "image/png", sizeBytes: 1, originalName: "x.png" };
+  for (const [device, title, note, style, digit] of [
+    [phone, "前a", "手机", { color: "#111" }, "1"],
+    [tablet, "a后", "平板", { shape: "pill" }, "2"],
+  ] as const) {
+    await device.run("setTitle", { nodeId, title });
+    await device.run("setNote", { nodeId, note });
+    await device.run("setStyle", { nodeId, style });
+    await device.run("attachNodeImage", { ...image, sha256: digit.repeat(64) });
+  }
+  await settle(phone, tablet);
+  expect(phone.topic("前a后")).toMatchObject({
+    note: expect.stringMatching(/^(手机平板|平板手机)$/),
+    style: { color: "#111", shape: "pill" },
+    assetIds: [expect.any(String), expect.any(String)],
+  });
+});
+
+test("when two devices delete the last two sheets, one of those two stays", async () => {
+  const [phone, tablet] = await devices();
+  await phone.run("createSheet", { title: "二" });
+  await phone.run("createSheet", { title: "三" });
+  const [first = "", second = "", third = ""] = phone.document.sheets.map(({ id }) => id);
+  await phone.run("deleteSheet", { sheetId: first });
+  await settle(phone, tablet);
+
+  await phone.run("deleteSheet", { sheetId: second });
+  await tablet.run("deleteSheet", { sheetId: third });
+  await settle(phone, tablet);
+  const titles = () => phone.document.sheets.map(({ title }) => title).join();
+  expect(titles()).toMatch(/^[二三]$/);
+  await phone.run("createSheet", { title: "四" });
+  expect(titles()).toMatch(/^[二三],四$/);
+});
+
+describe("undo", () => {
+  test("takes back only this device's part of a text, and no value written over", async () => {
+    const [phone, tablet] = await devices();
+    const nodeId = phone.idOf("a");
+    await retitle(phone, "a", "a 手机");
+    await phone.run("setStyle", { nodeId, style: { color: "#111" } });
+    await settle(phone, tablet);
+    await retitle(tablet, "a 手机", "平板 a 手机");
+    await tablet.run("setStyle", { nodeId, style: { color: "#222" } });
+    await settle(phone, tablet);
+
+    await phone.run("undo", {});
+    expect(phone.topic("平板 a").style).toEqual({ color: "#222" });
+  });
+
+  test.each(["received", "still on its way"])(
+    "of an insertion keeps a collaborator's work on it that is %s",
+    async (timing) => {
+      const [phone, tablet] = await devices();
+      await add(phone, "a", "x\n  x1\n  x2\ny\nz");
+      await settle(phone, tablet);
+      await add(tablet, "x1", "子");
+      await retitle(tablet, "y", "y改");
+      if (timing === "received") await settle(phone, tablet);
+
+      await phone.run("undo", {});
+      await settle(phone, tablet);
+      expect(phone.outline()).toBe("根(a(x(x1(子)) y改) b c)");
+      await tablet.run("deleteNode", { nodeId: tablet.idOf("子") });
+      expect(tablet.outline()).toBe("根(a(x(x1) y改) b c)");
+    },
+  );
+
+  test("of a deletion brings back what a collaborator added meanwhile", async () => {
+    const [phone, tablet] = await devices();
+    await phone.run("deleteNode", { nodeId: phone.idOf("b") });
+    await add(tablet, "b", "子");
+    await settle(phone, tablet);
+    await phone.run("undo", {});
+    expect(phone.outline()).toBe("根(a b(子) c)");
+  });
+
+  test("does not move a topic back into a branch that has been deleted", async () => {
+    const [phone, tablet] = await devices();
+    await add(tablet, "a", "子");
+    await settle(phone, tablet);
+    await phone.run("outdentNode", { nodeId: phone.idOf("子") });
+    await tablet.run("deleteNode", { nodeId: tablet.idOf("a") });
+    await settle(phone, tablet);
+    await phone.run("undo", {});
+    expect(phone.outline()).toBe("根(子 b c)");
+  });
+});
+
+test("a merge that brings nothing changes no record, and the delta is empty", async () => {
+  const [phone, tablet] = await devices();
+  const { documentId: id, versionVectorBase64: remoteVersionVectorBase64 } = await tablet.bundle();
+  const exportDelta = async () =>
+    (
+      await phone.ask("exportCloudBundle", {
+        id,
+        remoteVersionVectorBase64,
+        lightweightReply: true,
+      })
+    ).cloudBundle.deltaBase64 ?? "";
+  expect(await exportDelta()).toBe("");
+
+  await retitle(phone, "a", "甲");
+  const payload = { id, updatesBase64: [await exportDelta()], deltaRecords: true };
+  expect(await tablet.run("importCloudDocument", payload)).toMatchObject({
+    recordsDelta: [{ id }],
+    summariesDelta: [{ branches: ["甲", "b", "c"] }],
+    extras: { cloudDeltaSync: { versionVectorBase64: (await phone.bundle()).versionVectorBase64 } },
+  });
+  expect((await tablet.run("importCloudDocument", payload)).recordsDelta).toEqual([]);
+});
+
+test("damaged, foreign and malformed input is refused, with nothing half taken", async () => {
+  const [phone, tablet] = await devices();
+  const before = await tablet.bundle();
+  await retitle(phone, "a", "甲");
+  const own = (await phone.bundle()).snapshotBase64;
+  const foreign = await (await engineWith("别的")).bundle();
+  const [sheet] = foreign.portable?.sheets ?? [];
+  const cycle = [{ id: sheet?.rootId, title: "", children: [sheet?.rootId] }];
+
+  for (const payload of [
+    { snapshotBase64: own.slice(0, 200) },
+    { updatesBase64: [own, "不是 base64"] },
+    { updatesBase64: [own, "AAAA"] },
+    { updatesBase64: [foreign.snapshotBase64] },
+    { updatesBase64: [own], lineage: foreign.lineage },
+    { portable: { ...foreign.portable, formatVersion: "9.0.0" } },
+    { portable: { ...foreign.portable, sheets: [{ ...sheet, nodes: cycle }] } },
+  ]) {
+    const reply = await tablet.request("importCloudDocument", {
+      id: before.documentId,
+      ...payload,
+    });
+    expect(reply.ok).toBe(false);
+    expect(await tablet.bundle()).toEqual(before);
+  }
+});
+
+test("another history takes the id, and differing local content becomes a document", async () => {
+  const [phone] = await devices();
+  const { id } = phone.document;
+  await retitle(phone, "a", "本机");
+  const { snapshotBase64, lineage } = await (await engineWith("云端")).bundle();
+
+  const { keptLocalDocumentId = "" } = await phone.ask("importCloudDocument", {
+    id,
+    snapshotBase64,
+  });
+  expect([phone.outline(), phone.document.canUndo]).toEqual(["云端", false]);
+  expect((await phone.bundle()).lineage.bootstrapId).toBe(lineage.bootstrapId);
+  await phone.run("open", { id: keptLocalDocumentId });
+  expect([phone.document.title, phone.outline()]).toEqual(["根（本机副本）", "根(本机 b c)"]);
+});
+
+test("a backup replaces only what is known to be older", async () => {
+  const [phone, tablet] = await devices();
+  const { documentId: id, snapshotBase64, portable } = await phone.bundle();
+  const restore = async (backup: object) =>
+    (await phone.ask("importCloudDocument", { id, ...backup, preserveNewerLocal: true }))
+      .importSkippedReason;
+
+  const untouched = await phone.bundle();
+  expect(await restore({ portable })).toBeUndefined();
+  expect(await phone.bundle()).toEqual(untouched);
+
+  await retitle(phone, "a", "甲");
+  await retitle(tablet, "b", "乙");
+  expect(await restore({ snapshotBase64 })).toBe("newer-local");
+  expect(await restore({ portable })).toBe("newer-local");
+  expect(await restore({ snapshotBase64: (await tablet.bundle()).snapshotBase64 })).toBeUndefined();
+  expect(phone.outline()).toBe("根(甲 乙 c)");
+
+  const now = Date.now();
+  const madeAt = async (time: number) => {
+    vi.useFakeTimers({ now: time, toFake: ["Date"] });
+    return { snapshotBase64: (await (await engineWith("备份")).bundle()).snapshotBase64 };
+  };
+  expect(await restore(await madeAt(now - 3_600_000))).toBe("newer-local");
+  expect(await restore(await madeAt(now + 3_600_000))).toBeUndefined();
+  expect(phone.outline()).toBe("备份");
+});
