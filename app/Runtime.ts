@@ -57,6 +57,7 @@ export class Runtime implements CoreState {
   imageGcRunning = false;
 
   lastAiApplication: AiApplication | null = null;
+  stageImages: CoreState["stageImages"] = null;
   readonly sync: SyncState = {
     accountSession: null,
     authExpired: false,

@@ -22,6 +22,14 @@ const AUTOMATIC_GRACE_MS = 600_000;
 
 const MEGABYTE = 1024 * 1024;
 
+/** The pictures on screen that the document's presentation brought there. */
+function stagePictures({ stageImages, latestModel }: Runtime, document: EngineDocument | null) {
+  const ids = stageImages?.documentId === document?.id ? stageImages?.ids : undefined;
+  return Object.fromEntries(
+    Object.entries(latestModel.assetDataUris ?? {}).filter(([id]) => ids?.has(id)),
+  );
+}
+
 /** Fills the model's `assetDataUris` for the shown document. Only the newest call publishes. */
 export async function loadDocumentAssetDataUris(
   runtime: Runtime,
@@ -30,7 +38,8 @@ export async function loadDocumentAssetDataUris(
   const sequence = ++runtime.assetLoadSequence;
   const shown = runtime.latestModel.assetDataUris ?? {};
   if (!document || document.assets.length === 0) {
-    if (Object.keys(shown).length > 0) runtime.setModel({ assetDataUris: {} });
+    const assetDataUris = keepIdentity(shown, stagePictures(runtime, document));
+    if (assetDataUris !== shown) runtime.setModel({ assetDataUris });
     return;
   }
 
@@ -42,7 +51,11 @@ export async function loadDocumentAssetDataUris(
 
   runtime.setModel((model) => {
     if (sequence !== runtime.assetLoadSequence || model.document?.id !== document.id) return model;
-    const assetDataUris = keepIdentity(model.assetDataUris, { ...kept, ...loaded });
+    const assetDataUris = keepIdentity(model.assetDataUris, {
+      ...stagePictures(runtime, document),
+      ...kept,
+      ...loaded,
+    });
     return assetDataUris === model.assetDataUris ? model : { ...model, assetDataUris };
   });
 }

@@ -18,6 +18,7 @@ import { Library } from "./documents/Library";
 import { refuse } from "./documents/refuse";
 import type { Handler, Handlers, Outcome } from "./handler";
 import { importActions } from "./import/importContent";
+import { stageActions } from "./stage/actions";
 
 const HANDLERS = new Map<unknown, Handler>(
   Object.entries({
@@ -30,6 +31,7 @@ const HANDLERS = new Map<unknown, Handler>(
     ...cloudActions,
     ...importActions,
     ...backupActions,
+    ...stageActions,
   } satisfies Handlers),
 );
 

@@ -1,5 +1,6 @@
 import type { AppActions, Core } from "@velmora/model";
 import { createTrashOperations } from "@/cloud/trashOperations";
+import { createStageOperations } from "@/stage/operations";
 import { createDocumentOperations } from "./documentOperations";
 import { createLibraryOperations } from "./libraryOperations";
 import { createSheetOperations } from "./sheetOperations";
@@ -16,5 +17,6 @@ export function createOperationTable(core: Core, retry: AppActions["retry"]): Ap
     ...createLibraryOperations(core),
     ...createShelfOperations(core),
     ...createTrashOperations(core),
+    ...createStageOperations(core),
   };
 }

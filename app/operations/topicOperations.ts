@@ -1,4 +1,3 @@
-import { base64ToBytes, inferAssetMimeType, sha256Hex } from "@velmora/format";
 import {
   type Core,
   failure,
@@ -7,11 +6,9 @@ import {
   type TopicActions,
   withoutReply,
 } from "@velmora/model";
-import { saveMobileAssetAsync } from "@velmora/storage";
 import { pickLocalImageFile } from "@/device/files";
+import { storePickedImage } from "@/device/pickedImage";
 import { ifGiven } from "./payload";
-
-const MAX_IMAGE_BYTES = 5_000_000;
 
 /** Picks and stores the image before entering the queue, so that neither holds up other edits. */
 async function attachNodeImage(core: Core, nodeId: string, alt: string | undefined): Outcome {
@@ -19,20 +16,14 @@ async function attachNodeImage(core: Core, nodeId: string, alt: string | undefin
   if (pick.status === "canceled") return { ok: true, nodeId };
   if (pick.status !== "picked") return failure(pick.message);
 
-  const { fileName, bytesBase64 } = pick;
-  const bytes = base64ToBytes(bytesBase64);
-  const byteLength = bytes.length;
-  if (byteLength > MAX_IMAGE_BYTES) return failure("图片超过 5MB 上传上限，请压缩后再添加。");
-
-  const sha256 = sha256Hex(bytes);
-  const mimeType = inferAssetMimeType(fileName);
-  await saveMobileAssetAsync({ id: `sha256:${sha256}`, mimeType, bytesBase64, byteLength });
+  const image = await storePickedImage(pick);
+  if (!image) return failure("图片超过 5MB 上传上限，请压缩后再添加。");
   return core.runAction("attachNodeImage", {
     nodeId,
-    sha256,
-    mimeType,
-    sizeBytes: byteLength,
-    originalName: fileName,
+    sha256: image.sha256,
+    mimeType: image.mimeType,
+    sizeBytes: image.byteLength,
+    originalName: pick.fileName,
     ...ifGiven({ alt }),
   });
 }

@@ -8,6 +8,7 @@ import type { BoundaryShape, DocumentGroups } from "./groups";
 import type { BaseDirection, LayoutSpec } from "./layoutSpec";
 import type { PortableAsset, PortableRelation } from "./portable";
 import type { DocumentRecord } from "./records";
+import type { StageEngineActions } from "./stageActions";
 import type { LineShape } from "./themeTokens";
 
 export type EmptyPayload = Record<string, never>;
@@ -226,4 +227,5 @@ export interface EngineActions
     TopicActions,
     SheetActions,
     CloudActions,
-    FileActions {}
+    FileActions,
+    StageEngineActions {}

@@ -4,23 +4,37 @@ export function normalizeStageThemeId(value: unknown): StageThemeId {
   return value === "stage-dark" ? value : "paper";
 }
 
-export type StageLayout = "thesis" | "contrast" | "sequence" | "evidence" | "relation" | "free";
-export type StageTransition = "expand" | "focus" | "emphasize" | "gather";
-export type StageColumn = "main" | "side";
-export type StageAlign = "start" | "center" | "end";
-export type StageTextLevel = "title" | "body" | "caption";
+export const STAGE_LAYOUTS = [
+  "thesis",
+  "contrast",
+  "sequence",
+  "evidence",
+  "relation",
+  "free",
+] as const;
+export const STAGE_TRANSITIONS = ["expand", "focus", "emphasize", "gather"] as const;
+export const STAGE_COLUMNS = ["main", "side"] as const;
+export const STAGE_ALIGNS = ["start", "center", "end"] as const;
+export const STAGE_TEXT_LEVELS = ["title", "body", "caption"] as const;
+export const STAGE_BLOCK_ROLES = [
+  "title",
+  "point",
+  "statement",
+  "evidence",
+  "detail",
+  "aside",
+  "quote",
+  "image",
+  "caption",
+  "relation",
+] as const;
 
-export type StageBlockRole =
-  | "title"
-  | "point"
-  | "statement"
-  | "evidence"
-  | "detail"
-  | "aside"
-  | "quote"
-  | "image"
-  | "caption"
-  | "relation";
+export type StageLayout = (typeof STAGE_LAYOUTS)[number];
+export type StageTransition = (typeof STAGE_TRANSITIONS)[number];
+export type StageColumn = (typeof STAGE_COLUMNS)[number];
+export type StageAlign = (typeof STAGE_ALIGNS)[number];
+export type StageTextLevel = (typeof STAGE_TEXT_LEVELS)[number];
+export type StageBlockRole = (typeof STAGE_BLOCK_ROLES)[number];
 
 export const STAGE_COLOR_TOKENS = [
   "token:jade",

@@ -54,15 +54,19 @@ function textsOf(block: MarkdownBlock): string[] {
   }
 }
 
+/** A note without its marks: one line for each paragraph, list item and table cell. */
+export function stripMarkdownText(note: string): string {
+  return hasMarkdownOrMathSyntax(note)
+    ? parseMarkdownBlocks(note).flatMap(textsOf).join("\n")
+    : note;
+}
+
 const SUMMARY_LENGTH = 60;
 /** A badge is drawn for every topic with a note, so only the note's beginning is read. */
 const SUMMARY_SOURCE_LENGTH = 600;
 
 export function summarizeNoteForBadge(note: string): string {
-  const beginning = note.trim().slice(0, SUMMARY_SOURCE_LENGTH);
-  const text = hasMarkdownOrMathSyntax(beginning)
-    ? parseMarkdownBlocks(beginning).flatMap(textsOf).join(" ")
-    : beginning;
+  const text = stripMarkdownText(note.trim().slice(0, SUMMARY_SOURCE_LENGTH));
   const characters = [...text.replace(/\s+/g, " ").trim()];
   const ellipsis = characters.length > SUMMARY_LENGTH ? "…" : "";
   return characters.slice(0, SUMMARY_LENGTH).join("") + ellipsis;

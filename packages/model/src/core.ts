@@ -82,6 +82,8 @@ export interface CoreState {
   readonly sync: SyncState;
   /** Forgotten as soon as another document is shown. */
   lastAiApplication: AiApplication | null;
+  /** The pictures of a presentation, which stay in `assetDataUris` while their document is shown. */
+  stageImages: { documentId: string; ids: ReadonlySet<string> } | null;
 
   /** Does nothing once the root has unmounted. */
   setModel(change: Partial<AppModel> | ((model: AppModel) => AppModel)): void;

@@ -32,6 +32,6 @@ export interface AppActions
     Partial<SharingActions>,
     Partial<PresenceActions>,
     Partial<StageActions>,
-    Partial<CastingActions>,
+    CastingActions,
     Partial<AiActions>,
     Partial<PhotoActions> {}

@@ -1,32 +1,15 @@
 import type {
   ExportPayload,
+  OpenStageOptions,
   PublishedStage,
   StageCommand,
+  StageExportFormat,
+  StageImportMode,
   StagePayload,
+  StageStrategy,
   StageThemeId,
 } from "@velmora/format";
 import type { ActionResult, Outcome } from "../actionResult";
-
-export type StageStrategy = "structured";
-/** An import becomes a new route, or takes the place of the whole presentation. */
-export type StageImportMode = "route" | "replace";
-
-export type StageExportFormat =
-  | "pptx-editable"
-  | "pptx-appearance"
-  | "pdf-final"
-  | "pdf-steps"
-  | "html"
-  | "offline-zip"
-  | "stage-json";
-
-export interface OpenStageOptions {
-  sheetId?: string;
-  themeId?: StageThemeId;
-  strategy?: StageStrategy;
-  /** Builds the presentation from the map again, in place of the saved draft. */
-  forceRecreate?: boolean;
-}
 
 export interface StageImage {
   assetId: string;

@@ -1,0 +1,111 @@
+import { normalizeStageThemeId, type StagePayload } from "@velmora/format";
+import { buildDraft } from "./build/talk";
+import { type Draft, readDraft } from "./draft";
+import { followMap } from "./follow";
+import { record, redo, type StageHistory, startHistory, undo } from "./history";
+import { reject } from "./reject";
+import type { StageSource } from "./source";
+import { viewStage } from "./view";
+
+const UNREADABLE_DRAFT = "原有的演说草稿无法读取，已按当前脑图重新生成。";
+
+/** Reads a sheet as it is now. It throws when the document or the sheet is gone. */
+type SourceReader = (documentId: string, sheetId: string) => StageSource;
+
+/** The engine's current presentation. A step that throws leaves it as it was. */
+export class StageSession {
+  private current: StageHistory | undefined;
+  /** The state before the last change, to which the host returns when it cannot store that change. */
+  private previous: StageHistory | undefined;
+
+  constructor(private readonly readSource: SourceReader) {}
+
+  build(source: StageSource, themeId?: string): StagePayload {
+    const draft = buildDraft(source, normalizeStageThemeId(themeId));
+    return this.show(startHistory(source.documentId, draft), source);
+  }
+
+  open(
+    source: StageSource,
+    options: { serialized?: string; forceRecreate?: boolean; themeId?: string },
+  ): StagePayload {
+    const { serialized, forceRecreate, themeId } = options;
+    const held = [this.current, this.previous].flatMap((history) =>
+      history?.documentId === source.documentId && history.present.sourceSheetId === source.sheetId
+        ? [history]
+        : [],
+    );
+    const [latest] = held;
+    if (forceRecreate && latest) {
+      const rebuilt = buildDraft(source, normalizeStageThemeId(themeId ?? latest.present.themeId));
+      return this.advance(record(latest, rebuilt), source);
+    }
+    if (forceRecreate || !serialized)
+      return latest ? this.show(latest, source) : this.build(source, themeId);
+
+    const draft = readDraft(serialized);
+    if (!draft || (draft.sourceSheetId && draft.sourceSheetId !== source.sheetId)) {
+      return latest
+        ? this.show(latest, source)
+        : { ...this.build(source, themeId), syncNotice: UNREADABLE_DRAFT };
+    }
+    // Every edit of the map opens the saved draft again, which must not cost the history.
+    const same = held.find(
+      ({ present }) => present.id === draft.id && present.updatedAt === draft.updatedAt,
+    );
+    return this.show(
+      same ?? startHistory(source.documentId, { ...draft, sourceSheetId: source.sheetId }),
+      source,
+    );
+  }
+
+  change(edit: (draft: Draft, source: StageSource) => Draft): StagePayload {
+    const { history, source } = this.followed();
+    return this.advance(record(history, edit(history.present, source)), source);
+  }
+
+  undo(): StagePayload {
+    const { history, source } = this.followed();
+    return this.advance(undo(history) ?? reject("没有可撤销的演说步骤。"), source);
+  }
+
+  redo(): StagePayload {
+    const { history, source } = this.followed();
+    return this.advance(redo(history) ?? reject("没有可重做的演说步骤。"), source);
+  }
+
+  /** The presentation as the map allows it at this moment. */
+  read() {
+    const { history, source } = this.followed();
+    return {
+      draft: history.present,
+      view: viewStage(history.present, source),
+      payload: () => this.show(history, source),
+    };
+  }
+
+  private followed() {
+    const history = this.current ?? reject("演说尚未打开，请重新进入演说。");
+    const source = this.readSource(history.documentId, history.present.sourceSheetId);
+    return { history: { ...history, present: followMap(history.present, source) }, source };
+  }
+
+  private advance(history: StageHistory, source: StageSource): StagePayload {
+    const before = this.current;
+    const payload = this.show(history, source);
+    this.previous = before;
+    return payload;
+  }
+
+  private show(history: StageHistory, source: StageSource): StagePayload {
+    const present = followMap(history.present, source);
+    const payload = {
+      ...viewStage(present, source),
+      canUndo: history.past.length > 0,
+      canRedo: history.future.length > 0,
+      serialized: JSON.stringify(present),
+    };
+    this.current = { ...history, present };
+    return payload;
+  }
+}

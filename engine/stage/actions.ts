@@ -1,0 +1,106 @@
+import { base64ToBytes, isRecord, type StageCommand, type StagePayload } from "@velmora/format";
+import * as v from "valibot";
+import { flag, optionalText } from "../documents/actions/payloads";
+import { randomHex } from "../documents/ids";
+import type { Library } from "../documents/Library";
+import { refuse } from "../documents/refuse";
+import { showDocument } from "../documents/views";
+import { reading } from "../handler";
+import { applyCommand } from "./commands";
+import { adoptStoryline } from "./import/adopt";
+import { readOutline } from "./import/outline";
+import { readDeck } from "./import/pptx";
+import { projectPublication } from "./publication";
+import { StageSession } from "./StageSession";
+import { readSource, type StageSource } from "./source";
+
+const sessions = new WeakMap<Library, StageSession>();
+
+/** A sheet as it is now: by default the open document's, and the one that is shown. */
+export function sourceIn(
+  library: Library,
+  documentId = library.open().id,
+  sheetId = library.open().sheet.id,
+): StageSource {
+  const content = library.content(documentId);
+  const sheet =
+    content.sheets.find(({ id }) => id === sheetId) ??
+    refuse("SHEET_NOT_FOUND", "演说所属的图页已不存在。");
+  return readSource(showDocument(documentId, content, sheet));
+}
+
+export function sessionOf(library: Library): StageSession {
+  const session =
+    sessions.get(library) ?? new StageSession((...sheet) => sourceIn(library, ...sheet));
+  sessions.set(library, session);
+  return session;
+}
+
+const staged = (stagePayload: StagePayload) => ({ extras: { stagePayload } });
+
+const importOptions = { mode: v.optional(v.picklist(["route", "replace"])), title: optionalText };
+
+// A presentation never passes through the records, so none of these changes the library.
+export const stageActions = {
+  buildStage: reading(
+    { sheetId: optionalText, themeId: optionalText },
+    (library, { sheetId, themeId }) =>
+      staged(sessionOf(library).build(sourceIn(library, undefined, sheetId), themeId)),
+  ),
+
+  openOrCreateStage: reading(
+    {
+      documentId: optionalText,
+      sheetId: optionalText,
+      themeId: optionalText,
+      forceRecreate: flag,
+      serialized: optionalText,
+    },
+    (library, { documentId, sheetId, ...options }) =>
+      staged(sessionOf(library).open(sourceIn(library, documentId, sheetId), options)),
+  ),
+
+  applyStageCommand: reading(
+    { command: v.custom<StageCommand>(isRecord) },
+    (library, { command }) =>
+      staged(sessionOf(library).change((draft, source) => applyCommand(draft, command, source))),
+  ),
+
+  stageUndo: reading({}, (library) => staged(sessionOf(library).undo())),
+
+  stageRedo: reading({}, (library) => staged(sessionOf(library).redo())),
+
+  importStageOutline: reading(
+    { outlineText: v.string(), ...importOptions },
+    (library, { outlineText, ...options }) => {
+      const adoption = { ...options, defaultName: "大纲路线" };
+      return staged(
+        sessionOf(library).change((draft) =>
+          adoptStoryline(draft, readOutline(outlineText), adoption),
+        ),
+      );
+    },
+  ),
+
+  importStagePptx: reading(
+    { bytesBase64: v.string(), ...importOptions },
+    (library, { bytesBase64, ...options }) => {
+      const { storyline, assets, images } = readDeck(base64ToBytes(bytesBase64));
+      const adoption = { ...options, defaultName: "导入的幻灯片", assets };
+      const stagePayload = sessionOf(library).change((draft) =>
+        adoptStoryline(draft, storyline, adoption),
+      );
+      return { extras: { stagePayload, importedAssets: images } };
+    },
+  ),
+
+  // The id is the audience's only key to a publication, so it must be beyond guessing.
+  projectStagePublication: reading(
+    { publicationId: optionalText },
+    (library, { publicationId }) => {
+      const { view, payload } = sessionOf(library).read();
+      const projection = projectPublication(view, publicationId || `pub-${randomHex(16)}`);
+      return { extras: { stagePublication: { ...projection, stagePayload: payload() } } };
+    },
+  ),
+};

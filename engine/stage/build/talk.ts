@@ -1,0 +1,175 @@
+import type { StageThemeId } from "@velmora/format";
+import { newId } from "../../documents/ids";
+import { createBlock, linkedCopy, titleBlock } from "../blocks";
+import {
+  DRAFT_FORMAT,
+  DRAFT_VERSION,
+  type Draft,
+  type DraftBlock,
+  type DraftScene,
+} from "../draft";
+import { overflows, paginate } from "../fill";
+import { reject } from "../reject";
+import { addRoute, type Storyline } from "../routes";
+import { createScene } from "../scenes";
+import type { StageSource, Topic } from "../source";
+import {
+  contrastOf,
+  leadOf,
+  listedChildren,
+  pointsOf,
+  topicScenes,
+  withCues,
+  within,
+} from "./topicScenes";
+
+/** Levels of the map join the main line while it stays this short, and the spare scenes after that. */
+const MAIN_LINE_TOPICS = 40;
+const ALL_TOPICS = 160;
+const RELATIONS_PER_SCENE = 2;
+const MAX_CROSS_RELATIONS = 6;
+
+interface Stop {
+  topic: Topic;
+  /** The first-level topic above it. */
+  branch: Topic;
+  depth: number;
+}
+
+/** A deeper topic's note alone is told beside its title, in its parent's scene. */
+function deservesScene({ topic, depth }: Stop): boolean {
+  return (
+    topic.children.length > 0 ||
+    topic.assetIds.length > 0 ||
+    (depth === 1 && topic.note.trim() !== "")
+  );
+}
+
+function stopsBelow({ topic, branch, depth }: Stop): Stop[] {
+  if (depth > 0 && contrastOf(topic)) return [];
+  return listedChildren(topic)
+    .map((child) => ({ topic: child, branch: depth === 0 ? child : branch, depth: depth + 1 }))
+    .filter(deservesScene);
+}
+
+/** The deepest level whose topics, with all above them, stay within the budget. At least the first. */
+function depthWithin(budget: number, start: Stop): number {
+  let level = stopsBelow(start);
+  let count = level.length;
+  for (let depth = 1; ; depth++) {
+    level = level.flatMap(stopsBelow);
+    count += level.length;
+    if (level.length === 0 || count > budget) return depth;
+  }
+}
+
+function stopsInOrder(stop: Stop, maxDepth: number): Stop[] {
+  return stop.depth >= maxDepth
+    ? []
+    : stopsBelow(stop).flatMap((next) => [next, ...stopsInOrder(next, maxDepth)]);
+}
+
+function pagedScenes(
+  title: DraftBlock,
+  pages: DraftBlock[][],
+  fields: (page: DraftBlock[]) => Partial<DraftScene>,
+) {
+  return pages.map((page, index) =>
+    createScene([index === 0 ? title : linkedCopy(title), ...page], fields(page)),
+  );
+}
+
+/** The subject and the agenda: in one scene when the subject has nothing else to show. */
+function openingScenes(root: Topic, source: StageSource): DraftScene[] {
+  const title = within(4, titleBlock("title", root), source);
+  const lead = paginate(leadOf(root, source));
+  const agenda = paginate(pointsOf(root, source));
+  const fields = (page: DraftBlock[]): Partial<DraftScene> => {
+    const hasImage = page.length > 1 && page.some(({ role }) => role === "image");
+    const isNumbered = agenda.length === 1 && page === agenda[0];
+    const layout = isNumbered ? "sequence" : hasImage ? "evidence" : "thesis";
+    return { focusNodeId: root.id, transition: "expand", layout };
+  };
+  if (lead.length === 0) return pagedScenes(title, agenda.length > 0 ? agenda : [[]], fields);
+  return [
+    ...pagedScenes(title, lead, fields).map((scene) => withCues(scene, source)),
+    ...pagedScenes(createBlock("title", "内容概览"), agenda, fields),
+  ];
+}
+
+/** The relations that no scene shows yet, because their ends lie in different branches. */
+function relationScenes(told: DraftScene[], source: StageSource): DraftScene[] {
+  const shownIds = new Set(told.flatMap(({ blocks }) => blocks.map(({ nodeId }) => nodeId)));
+  const panels = told
+    .filter(({ layout }) => layout === "relation")
+    .map(({ blocks }) => new Set(blocks.map(({ nodeId }) => nodeId)));
+  const open = source.relations
+    .filter(({ from, to }) => shownIds.has(from) && shownIds.has(to))
+    .filter(({ from, to }) => !panels.some((ids) => ids.has(from) && ids.has(to)))
+    .slice(0, MAX_CROSS_RELATIONS);
+
+  const pages = Array.from({ length: Math.ceil(open.length / RELATIONS_PER_SCENE) }, (_, page) => {
+    const relations = open.slice(page * RELATIONS_PER_SCENE, (page + 1) * RELATIONS_PER_SCENE);
+    const ends = [...new Set(relations.flatMap(({ from, to }) => [from, to]))];
+    return ends
+      .flatMap((id) => source.topics.get(id) ?? [])
+      .map((topic) => within(3, titleBlock("relation", topic), source));
+  });
+  return pagedScenes(createBlock("title", "相互关联"), pages, () => ({
+    layout: "relation",
+    transition: "emphasize",
+    chapterNodeId: source.root?.id,
+  }));
+}
+
+function closingScene(root: Topic, source: StageSource): DraftScene {
+  const recap = pointsOf(root, source);
+  const blocks = overflows(recap)
+    ? [createBlock("title", "谢谢"), within(4, titleBlock("quote", root), source)]
+    : [createBlock("title", "回顾"), ...recap];
+  return createScene(blocks, {
+    focusNodeId: root.id,
+    chapterNodeId: root.id,
+    transition: "gather",
+  });
+}
+
+function tell(root: Topic, source: StageSource): Storyline {
+  const start = { topic: root, branch: root, depth: 0 };
+  const mainDepth = depthWithin(MAIN_LINE_TOPICS, start);
+  const stops = stopsInOrder(start, depthWithin(ALL_TOPICS, start));
+  const scenesOf = (chosen: Stop[]) =>
+    chosen.flatMap(({ topic, branch }) => topicScenes(topic, branch, source));
+
+  const body = scenesOf(stops.filter(({ depth }) => depth <= mainDepth));
+  const told = [...openingScenes(root, source), ...body];
+  return {
+    main: [
+      ...told,
+      ...relationScenes(told, source),
+      ...(body.length > 1 ? [closingScene(root, source)] : []),
+    ],
+    spares: scenesOf(stops.filter(({ depth }) => depth > mainDepth)),
+  };
+}
+
+/** A talk that follows the sheet's structure: the subject, its branches in order, and a recap. */
+export function buildDraft(source: StageSource, themeId: StageThemeId): Draft {
+  if (!source.root) {
+    reject("中心主题已设为私密，没有可用于演说的内容。");
+  }
+  const empty: Draft = {
+    format: DRAFT_FORMAT,
+    version: DRAFT_VERSION,
+    id: newId("stage"),
+    sourceSheetId: source.sheetId,
+    updatedAt: new Date().toISOString(),
+    themeId,
+    themes: [],
+    routes: [],
+    activeRouteId: "",
+    scenes: [],
+    assets: [],
+  };
+  return addRoute(empty, tell(source.root, source), { name: "主线" });
+}

@@ -1,0 +1,152 @@
+import type { StageLayout } from "@velmora/format";
+import { createBlock, imageBlocks, linkedCopy, noteBlock, reword, titleBlock } from "../blocks";
+import type { DraftBlock, DraftScene } from "../draft";
+import { linesOf, overflows, paginate } from "../fill";
+import { quoteTopic } from "../notes";
+import { createScene, revealInTurn } from "../scenes";
+import type { StageSource, Topic } from "../source";
+import { gistOf } from "../wording";
+
+/** More than anyone would list in a talk. The rest is counted, and stays on the map. */
+const MAX_LISTED_TOPICS = 60;
+const MAX_POINT_LINES = 4;
+const MAX_LEAD_LINES = 5;
+const MAX_LONE_NOTE_LINES = 10;
+const GIST_LENGTH = 60;
+
+const ORDERED_SUBJECT =
+  /步骤|流程|阶段|历程|顺序|路线|里程碑|时间线|\b(?:steps|process|roadmap|timeline)\b/i;
+const ORDINAL =
+  /^\s*(?:第\s*[\d一二三四五六七八九十]+|(?:step|阶段|步骤)\s*[\d一二三四五六七八九十]|[\d一二三四五六七八九十]+\s*[.、)）年月]|Q[1-4]|[①-⑳])/i;
+
+const hasNote = (topic: Topic) => topic.note.trim() !== "";
+const isLeaf = (topic: Topic) => topic.children.length === 0 && topic.assetIds.length === 0;
+
+export const listedChildren = (topic: Topic) => topic.children.slice(0, MAX_LISTED_TOPICS);
+
+/** A text too long for a scene is shown by its gist. The notes then get all of it. */
+export function within(lines: number, block: DraftBlock, source: StageSource): DraftBlock {
+  return linesOf(block.text) > lines
+    ? reword(block, gistOf(block.text, GIST_LENGTH), source)
+    : block;
+}
+
+export function pointsOf(topic: Topic, source: StageSource): DraftBlock[] {
+  const points = listedChildren(topic)
+    .filter(({ title }) => title.trim())
+    .map((child) => within(MAX_POINT_LINES, titleBlock("point", child), source));
+  const unlisted = topic.children.length - MAX_LISTED_TOPICS;
+  if (unlisted <= 0) return points;
+  return [...points, createBlock("aside", `另有 ${unlisted} 项，详见脑图`, { level: "caption" })];
+}
+
+/** What a topic says and shows of itself. */
+export function leadOf(topic: Topic, source: StageSource): DraftBlock[] {
+  const lines = isLeaf(topic) ? MAX_LONE_NOTE_LINES : MAX_LEAD_LINES;
+  const note = within(lines, noteBlock("statement", topic, { color: "token:jade" }), source);
+  return [...(note.text.trim() ? [note] : []), ...imageBlocks(topic)];
+}
+
+/** Two sides with a few details each are shown against each other, and need no further scene. */
+export function contrastOf(topic: Topic): DraftBlock[] | undefined {
+  const sides = topic.children;
+  const isSide = (side: Topic) =>
+    side.assetIds.length === 0 &&
+    side.children.every(isLeaf) &&
+    (hasNote(side) || side.children.length > 0);
+  if (sides.length !== 2 || !sides.every(isSide) || topic.assetIds.length > 0) return undefined;
+
+  const blocks = sides.flatMap((side, appearAt) => {
+    const place = { appearAt, column: appearAt === 0 ? "main" : "side" } as const;
+    const details = side.children.map((child) =>
+      titleBlock("detail", child, { ...place, level: "body" }),
+    );
+    return [
+      titleBlock("statement", side, { ...place, level: "title", color: "token:jade" }),
+      ...(details.length > 0 ? details : [noteBlock("detail", side, { ...place, level: "body" })]),
+    ];
+  });
+  return overflows(blocks) ? undefined : blocks;
+}
+
+function isOrdered(topic: Topic, source: StageSource): boolean {
+  const { children } = topic;
+  if (children.length < 2) return false;
+  if (source.isTimeline && topic === source.root) return true;
+  return ORDERED_SUBJECT.test(topic.title) || children.every(({ title }) => ORDINAL.test(title));
+}
+
+function layoutFor(page: DraftBlock[], topic: Topic, source: StageSource): StageLayout {
+  if (page.some(({ role }) => role === "image")) return page.length > 1 ? "evidence" : "thesis";
+  const ids = new Set([topic.id, ...page.map(({ nodeId }) => nodeId)]);
+  if (source.relations.some(({ from, to }) => ids.has(from) && ids.has(to))) return "relation";
+  return page.every(({ role }) => role === "point") && isOrdered(topic, source)
+    ? "sequence"
+    : "thesis";
+}
+
+/** Each point with its topic's note beneath it, when the topic gets no scene to show it in. */
+function withDetails(points: DraftBlock[], source: StageSource): DraftBlock[] {
+  return points.flatMap((point) => {
+    const topic = source.topics.get(point.nodeId ?? "");
+    return topic && isLeaf(topic) && hasNote(topic) ? [point, noteBlock("detail", topic)] : [point];
+  });
+}
+
+/** Hands the presenter what the scene's topics say beyond what it shows. */
+export function withCues(scene: DraftScene, source: StageSource): DraftScene {
+  const shownNotes = new Set(
+    scene.blocks
+      .filter((block) => block.bindingField === "body" && !block.rewrittenFrom)
+      .map(({ nodeId }) => nodeId),
+  );
+  return scene.blocks.reduce((cued, { nodeId, bindingField, rewrittenFrom }) => {
+    const topic = source.topics.get(nodeId ?? "");
+    if (!topic) return cued;
+    const titled =
+      rewrittenFrom && bindingField === "title" ? quoteTopic(cued, topic, "title") : cued;
+    return shownNotes.has(topic.id) ? titled : quoteTopic(titled, topic, "body");
+  }, scene);
+}
+
+function pagesOf(topic: Topic, source: StageSource): DraftBlock[][] {
+  const points = pointsOf(topic, source);
+  // Numbers on a sequence would count the note and the details too, so those go to the presenter.
+  if (isOrdered(topic, source) && topic.assetIds.length === 0) return paginate(points);
+  const lead = leadOf(topic, source);
+  const detailed = [...lead, ...withDetails(points, source)];
+  return overflows(detailed) ? paginate([...lead, ...points]) : [detailed];
+}
+
+/** A scene opens with its pictures and its first text. The other points follow one by one. */
+function inSteps(page: DraftBlock[]): DraftBlock[] {
+  const images = page.filter(({ role }) => role === "image");
+  return [
+    ...revealInTurn(
+      page.filter(({ role }) => role !== "image"),
+      0,
+    ),
+    ...images,
+  ];
+}
+
+/** The scenes that present one topic and name its children. */
+export function topicScenes(topic: Topic, branch: Topic, source: StageSource): DraftScene[] {
+  const title = within(MAX_POINT_LINES, titleBlock("title", topic), source);
+  const common: Partial<DraftScene> = {
+    focusNodeId: topic.id,
+    chapterNodeId: topic === branch ? source.root?.id : branch.id,
+    transition: topic === branch ? "expand" : "focus",
+  };
+  const contrast = contrastOf(topic);
+  if (contrast)
+    return [withCues(createScene([title, ...contrast], { ...common, layout: "contrast" }), source)];
+
+  return pagesOf(topic, source).map((page, index) => {
+    const blocks = [index === 0 ? title : linkedCopy(title), ...inSteps(page)];
+    return withCues(
+      createScene(blocks, { ...common, layout: layoutFor(page, topic, source) }),
+      source,
+    );
+  });
+}

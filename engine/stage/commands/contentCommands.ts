@@ -1,0 +1,103 @@
+import type { StageAsset } from "@velmora/format";
+import { detach, followsText, imageBlocks, reword, sourceTextOf, titleBlock } from "../blocks";
+import type { Draft, DraftBlock } from "../draft";
+import { reject } from "../reject";
+import { withBlocks } from "../scenes";
+import type { StageSource, Topic } from "../source";
+import {
+  blockIn,
+  type CommandFamily,
+  editBlock,
+  editContent,
+  editScene,
+  mapBlocks,
+  movedTo,
+  topicIn,
+} from "./editing";
+
+export function registerAsset(draft: Draft, asset: StageAsset): Draft {
+  return { ...draft, assets: [...draft.assets.filter(({ id }) => id !== asset.id), asset] };
+}
+
+function requireSourceText(block: DraftBlock, source: StageSource): string {
+  return sourceTextOf(block, source) ?? reject("这个内容块没有可以跟随的源节点文字。");
+}
+
+/** A picture goes on being one when its new topic has a picture. */
+function bind(block: DraftBlock, topic: Topic): DraftBlock {
+  const bound = { ...block, nodeId: topic.id, rewrittenFrom: undefined, originNodeId: undefined };
+  const [assetId] = topic.assetIds;
+  if (block.role === "image" && assetId) return { ...bound, bindingField: "image", assetId };
+  const role = block.role === "image" ? "point" : block.role;
+  return { ...bound, role, bindingField: "title", text: topic.title, assetId: null };
+}
+
+export const CONTENT_COMMANDS: CommandFamily<"block" | "theme" | "asset" | "content" | "source"> = {
+  "block.setText": (draft, command, source) =>
+    editContent(draft, command, (block) => reword(block, command.text, source)),
+
+  "block.detach": (draft, command) => editContent(draft, command, detach),
+
+  "block.restoreFollow": (draft, command, source) =>
+    editContent(draft, command, (block) => reword(block, requireSourceText(block, source), source)),
+
+  "block.acknowledgeSource": (draft, command, source) =>
+    editContent(draft, command, (block) => {
+      requireSourceText(block, source);
+      return reword(block, block.text, source);
+    }),
+
+  "block.bindSource": (draft, command, source) =>
+    editContent(draft, command, (block) => bind(block, topicIn(source, command.nodeId))),
+
+  "block.setAsset": (draft, { assetId, name, mimeType, cached, ...address }) =>
+    editContent(
+      registerAsset(draft, { id: assetId, name, mimeType, cached }),
+      address,
+      (block) => ({ ...detach(block), role: "image", assetId }),
+    ),
+
+  "block.setStyle": (draft, { align, level, color, ...address }) =>
+    editBlock(draft, address, { align, level, color: color || null }),
+
+  "block.setPerformance": (draft, { appearAt, emphasizeAt, focusAt, ...address }) =>
+    editBlock(draft, address, { appearAt, emphasizeAt, focusAt }),
+
+  "block.focus": (draft, command) => editBlock(draft, command, { focusAt: command.step }),
+
+  "block.move": (draft, command) =>
+    editScene(editBlock(draft, command, { column: command.column }), command.sceneId, (scene) =>
+      withBlocks(scene, movedTo(scene.blocks, blockIn(scene, command.blockId), command.slot)),
+    ),
+
+  "block.remove": (draft, { sceneId, blockId }) =>
+    editScene(draft, sceneId, (scene) => {
+      const removed = blockIn(scene, blockId);
+      return withBlocks(
+        scene,
+        scene.blocks.filter((block) => block !== removed),
+      );
+    }),
+
+  "theme.set": (draft, { themeId }) => ({ ...draft, themeId }),
+
+  "asset.register": (draft, { asset }) => registerAsset(draft, asset),
+
+  "content.place": (draft, { nodeId, target }, source) =>
+    editScene(draft, target.sceneId, (scene) => {
+      const topic = topicIn(source, nodeId);
+      return withBlocks(scene, [
+        ...scene.blocks,
+        titleBlock("point", topic),
+        ...imageBlocks(topic),
+      ]);
+    }),
+
+  // The topic has been changed already. This brings every block that shows it back in line.
+  "source.editField": (draft, { nodeId, field, text }, source) => {
+    const { id } = topicIn(source, nodeId);
+    const showsField = (block: DraftBlock) =>
+      followsText(block) && block.nodeId === id && (block.bindingField ?? "title") === field;
+    return mapBlocks(draft, (block) => (showsField(block) ? reword(block, text, source) : block));
+  },
+};

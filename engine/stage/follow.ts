@@ -1,0 +1,66 @@
+import { stripInlineMarkdownText } from "@velmora/markdown";
+import { followsText, sourceTextOf, topicOf } from "./blocks";
+import type { Draft, DraftBlock, DraftScene } from "./draft";
+import { followNotes } from "./notes";
+import { withBlocks } from "./scenes";
+import type { StageSource } from "./source";
+
+function followBlock(block: DraftBlock, source: StageSource): DraftBlock {
+  const topic = topicOf(block, source);
+  if (!topic) return block;
+  if (block.bindingField === "image") {
+    const [first] = topic.assetIds;
+    return !first || topic.assetIds.includes(block.assetId ?? "")
+      ? block
+      : { ...block, assetId: first };
+  }
+  const text = sourceTextOf(block, source) ?? block.text;
+  if (text === block.text)
+    return block.rewrittenFrom ? { ...block, rewrittenFrom: undefined } : block;
+  return block.rewrittenFrom ? block : { ...block, text };
+}
+
+/** The draft travels to the cloud and into backups, so it forgets what it had from the topic. */
+function withhold(block: DraftBlock): DraftBlock {
+  if (block.bindingField === "image") return { ...block, assetId: null };
+  return followsText(block) && !block.rewrittenFrom ? { ...block, text: "" } : block;
+}
+
+function followPrivacy(scene: DraftScene, source: StageSource): DraftScene {
+  const isPrivate = (block: DraftBlock) =>
+    source.privateIds.has(block.nodeId ?? block.originNodeId ?? "");
+  // A private topic that was then deleted stays out for good.
+  const isPublic = (block: DraftBlock) =>
+    source.topics.has(block.nodeId ?? block.originNodeId ?? "");
+  const leaving = scene.blocks.filter(isPrivate);
+  const returning = scene.withheldBlocks.filter(isPublic).sort((a, b) => a.slot - b.slot);
+  if (leaving.length + returning.length === 0) return scene;
+
+  const blocks = scene.blocks.filter((block) => !isPrivate(block));
+  for (const block of returning) blocks.splice(block.slot, 0, block);
+  const waiting = scene.withheldBlocks.filter((block) => !isPublic(block));
+  return withBlocks({ ...scene, withheldBlocks: [...waiting, ...leaving.map(withhold)] }, blocks);
+}
+
+function followChapter({ chapter, chapterNodeId = "" }: DraftScene, source: StageSource): string {
+  const topic = source.topics.get(chapterNodeId);
+  if (topic) return stripInlineMarkdownText(topic.title);
+  return source.privateIds.has(chapterNodeId) ? "" : chapter;
+}
+
+function followScene(stored: DraftScene, source: StageSource): DraftScene {
+  const scene = followPrivacy(stored, source);
+  const focusId = scene.focusNodeId ?? "";
+  const withheld =
+    source.privateIds.has(focusId) || (scene.withheld && !source.topics.has(focusId));
+  const blocks = scene.blocks.map((block) => followBlock(block, source));
+  return followNotes(
+    { ...scene, blocks, chapter: followChapter(scene, source), withheld: withheld || undefined },
+    source,
+  );
+}
+
+/** Brings the draft up to date with the map: texts, pictures, and what has turned private. */
+export function followMap(draft: Draft, source: StageSource): Draft {
+  return { ...draft, scenes: draft.scenes.map((scene) => followScene(scene, source)) };
+}

@@ -1,0 +1,50 @@
+import { newId } from "../documents/ids";
+import type { Draft, DraftRoute, DraftScene } from "./draft";
+
+/** The scenes of a route that is yet to be made. */
+export interface Storyline {
+  main: DraftScene[];
+  detours?: DraftScene[];
+  spares?: DraftScene[];
+}
+
+const idsOf = (scenes: DraftScene[]) => scenes.map(({ id }) => id);
+
+export const sceneIdsOf = (route: DraftRoute) => [
+  ...route.sceneIds,
+  ...route.detourSceneIds,
+  ...route.exploreSceneIds,
+];
+
+/** Changes the main line, the detours and the spare scenes alike. */
+export function mapSceneLists(route: DraftRoute, change: (ids: string[]) => string[]): DraftRoute {
+  return {
+    ...route,
+    sceneIds: change(route.sceneIds),
+    detourSceneIds: change(route.detourSceneIds),
+    exploreSceneIds: change(route.exploreSceneIds),
+  };
+}
+
+/** Adds a route of new scenes and makes it the active one. */
+export function addRoute(
+  draft: Draft,
+  { main, detours = [], spares = [] }: Storyline,
+  settings: Pick<DraftRoute, "name"> & Partial<Pick<DraftRoute, "audience" | "targetMinutes">>,
+): Draft {
+  const route: DraftRoute = {
+    id: newId("route"),
+    audience: "",
+    targetMinutes: null,
+    ...settings,
+    sceneIds: idsOf(main),
+    detourSceneIds: idsOf(detours),
+    exploreSceneIds: idsOf(spares),
+  };
+  return {
+    ...draft,
+    routes: [...draft.routes, route],
+    activeRouteId: route.id,
+    scenes: [...draft.scenes, ...main, ...detours, ...spares],
+  };
+}

@@ -1,0 +1,98 @@
+import { splitColumns } from "@velmora/format";
+import { newId } from "../documents/ids";
+import { enterAt, isTitle } from "./blocks";
+import { type DraftBlock, type DraftScene, MAX_STEP } from "./draft";
+
+export function createScene(blocks: DraftBlock[], fields: Partial<DraftScene> = {}): DraftScene {
+  const scene: DraftScene = {
+    id: newId("scene"),
+    layout: "thesis",
+    blocks: [],
+    withheldBlocks: [],
+    speakerNotes: "",
+    quotes: [],
+    focusNodeId: null,
+    themeId: null,
+    chapter: "",
+    transition: "focus",
+    columnRatio: 0.5,
+    camera: [],
+    ...fields,
+  };
+  return withBlocks(scene, blocks);
+}
+
+export const bodyOf = (scene: DraftScene) => scene.blocks.filter((block) => !isTitle(block));
+
+/** Names each block's column, so that the studio's column switch agrees with what is drawn. */
+function inColumns({ layout }: DraftScene, blocks: DraftBlock[]): DraftBlock[] {
+  const columns = splitColumns(
+    layout,
+    blocks.filter((block) => !isTitle(block)),
+  );
+  if (!columns) return blocks;
+  const side = new Set(columns.side);
+  return blocks.map((block) =>
+    block.column ? block : { ...block, column: side.has(block) ? "side" : "main" },
+  );
+}
+
+/** Two cards to a row, in reading order. */
+function onCanvas(blocks: DraftBlock[]): DraftBlock[] {
+  const rowPitch = Math.min(0.3, 0.68 / Math.max(1, Math.ceil(blocks.length / 2) - 1));
+  return blocks.map((block, index) => ({
+    ...block,
+    x: index % 2 === 0 ? 0.04 : 0.52,
+    y: Math.round((0.04 + Math.floor(index / 2) * rowPitch) * 1000) / 1000,
+  }));
+}
+
+/** The scene with these blocks in this order, each given its place in the layout. */
+export function withBlocks(scene: DraftScene, blocks: DraftBlock[]): DraftScene {
+  const placed = scene.layout === "free" ? onCanvas(blocks) : inColumns(scene, blocks);
+  return {
+    ...scene,
+    blocks: placed.map((block, slot) => (block.slot === slot ? block : { ...block, slot })),
+  };
+}
+
+/** Every step at which something happens, rising. */
+export function stepsInUse({ blocks, camera }: DraftScene): number[] {
+  const marks = blocks.flatMap((block) => [block.appearAt, block.emphasizeAt, block.focusAt]);
+  const steps = new Set([...marks, ...camera.map(({ step }) => step)]);
+  return [...steps].filter((step) => step !== null).sort((a, b) => a - b);
+}
+
+export function mapSteps(scene: DraftScene, moveStep: (step: number) => number): DraftScene {
+  const move = (step: number) => Math.min(MAX_STEP, moveStep(step));
+  const moveMark = (mark: number | null) => (mark === null ? null : move(mark));
+  const moveBlock = (block: DraftBlock) => ({
+    ...block,
+    appearAt: move(block.appearAt),
+    emphasizeAt: moveMark(block.emphasizeAt),
+    focusAt: moveMark(block.focusAt),
+  });
+  return {
+    ...scene,
+    blocks: scene.blocks.map(moveBlock),
+    camera: scene.camera.map((key) => ({ ...key, step: move(key.step) })),
+  };
+}
+
+export function compactSteps(scene: DraftScene): DraftScene {
+  const steps = stepsInUse(scene);
+  return mapSteps(scene, (step) => steps.indexOf(step));
+}
+
+/** A detail or a caption belongs to the block before it. */
+export const isAttached = ({ role }: DraftBlock) => role === "detail" || role === "caption";
+
+/** One step for each point, beginning at `firstStep`. */
+export function revealInTurn(blocks: DraftBlock[], firstStep: number): DraftBlock[] {
+  let step = firstStep - 1;
+  return blocks.map((block) => {
+    if (isTitle(block)) return enterAt(block, 0);
+    if (step < firstStep || !isAttached(block)) step = Math.min(MAX_STEP, step + 1);
+    return enterAt(block, step);
+  });
+}

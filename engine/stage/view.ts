@@ -1,0 +1,93 @@
+import {
+  resolveSheetEntryTitle,
+  type StageBlock,
+  type StagePayload,
+  type StageRelation,
+  type StageScene,
+} from "@velmora/format";
+import { stripInlineMarkdownText } from "@velmora/markdown";
+import { digestOf, followsText, isTitle, sourceTextOf, topicOf } from "./blocks";
+import type { Draft, DraftBlock, DraftScene } from "./draft";
+import { overflows } from "./fill";
+import { mapSceneLists } from "./routes";
+import type { StageSource } from "./source";
+
+/** The presentation as its author sees it. */
+export type StageView = Required<
+  Omit<StagePayload, "canUndo" | "canRedo" | "syncNotice" | "serialized">
+>;
+
+export function isSourceMissing(block: DraftBlock, source: StageSource): boolean {
+  if (block.nodeId === null) return false;
+  const topic = topicOf(block, source);
+  return !topic || (block.bindingField === "image" && topic.assetIds.length === 0);
+}
+
+function viewBlock(block: DraftBlock, source: StageSource): StageBlock {
+  const { rewrittenFrom, originNodeId: _origin, linkId: _link, ...shown } = block;
+  if (isSourceMissing(block, source)) return { ...shown, sourceMissing: true };
+  const sourceText = sourceTextOf(block, source);
+  const hasChanged =
+    rewrittenFrom && sourceText !== undefined && digestOf(sourceText) !== rewrittenFrom;
+  return hasChanged ? { ...shown, sourceChanged: true, sourceText } : shown;
+}
+
+/** The map's relations between the topics of one scene. */
+function viewRelations({ blocks }: DraftScene, source: StageSource): StageRelation[] {
+  const named = blocks.filter((block) => followsText(block) && block.bindingField !== "body");
+  const blockOf = new Map(named.map((block) => [block.nodeId, block]));
+  return source.relations.flatMap(({ id, from, to, label = "" }) => {
+    const [start, end] = [blockOf.get(from), blockOf.get(to)];
+    if (!start || !end) return [];
+    return {
+      id,
+      fromNodeId: from,
+      toNodeId: to,
+      fromBlockId: start.id,
+      toBlockId: end.id,
+      fromTitle: stripInlineMarkdownText(start.text),
+      toTitle: stripInlineMarkdownText(end.text),
+      label,
+    };
+  });
+}
+
+function viewScene(scene: DraftScene, source: StageSource): StageScene {
+  const { id, layout, speakerNotes, themeId, chapter, transition, columnRatio, camera } = scene;
+  const heading = scene.blocks.find((block) => isTitle(block) && block.text.trim());
+  return {
+    id,
+    title: stripInlineMarkdownText(heading?.text.trim() ?? ""),
+    layout,
+    blocks: scene.blocks.map((block) => viewBlock(block, source)),
+    speakerNotes,
+    focusNodeId: source.topics.has(scene.focusNodeId ?? "") ? scene.focusNodeId : null,
+    themeId,
+    chapter,
+    transition,
+    columnRatio,
+    camera,
+    layoutPlan: { overflow: overflows(scene.blocks) },
+    relations: viewRelations(scene, source),
+  };
+}
+
+/** The draft must have followed this source. */
+export function viewStage(draft: Draft, source: StageSource): StageView {
+  const scenes = draft.scenes.filter((scene) => !scene.withheld);
+  const shownIds = new Set(scenes.map(({ id }) => id));
+  return {
+    documentId: source.documentId,
+    sheetId: source.sheetId,
+    title:
+      draft.ownTitle ??
+      resolveSheetEntryTitle({ title: source.title, rootTitle: source.root?.title }),
+    themeId: draft.themeId,
+    themes: draft.themes,
+    routes: draft.routes.map((route) =>
+      mapSceneLists(route, (ids) => ids.filter((id) => shownIds.has(id))),
+    ),
+    activeRouteId: draft.activeRouteId,
+    scenes: scenes.map((scene) => viewScene(scene, source)),
+  };
+}

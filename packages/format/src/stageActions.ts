@@ -1,0 +1,65 @@
+import type { ImportedAsset } from "./fileActions";
+import type { PublishedStage, StagePayload, StageThemeId } from "./stage";
+import type { StageCommand } from "./stageCommands";
+
+export type StageStrategy = "structured";
+/** An import becomes a new route, or takes the place of the whole presentation. */
+export type StageImportMode = "route" | "replace";
+
+export type StageExportFormat =
+  | "pptx-editable"
+  | "pptx-appearance"
+  | "pdf-final"
+  | "pdf-steps"
+  | "html"
+  | "offline-zip"
+  | "stage-json";
+
+export interface OpenStageOptions {
+  sheetId?: string;
+  themeId?: StageThemeId;
+  strategy?: StageStrategy;
+  /** Builds the presentation from the map again, in place of the saved draft. */
+  forceRecreate?: boolean;
+}
+
+export interface StagePublicationProjection {
+  publication: PublishedStage;
+  /** Each scene's speaker notes, by scene id. */
+  presenterNotes: Record<string, string>;
+  requiredAssetIds: string[];
+  stagePayload?: StagePayload;
+}
+
+export interface StageExportRequest {
+  format: StageExportFormat;
+  /** Only false lets the speaker notes into the file. */
+  audienceBuild?: boolean;
+  assetsMap: Record<string, { bytesBase64: string; mimeType: string }>;
+  fontGzBase64?: string;
+}
+
+type Staged<Payload, More = unknown> = {
+  payload: Payload;
+  extras: { stagePayload: StagePayload } & More;
+};
+type ImportOptions = { mode?: StageImportMode; title?: string };
+
+/** The first two make a presentation the current one. The others act on that. */
+export interface StageEngineActions {
+  buildStage: Staged<Omit<OpenStageOptions, "forceRecreate">>;
+  /** Handing back the draft from before the last change takes that change back without a trace. */
+  openOrCreateStage: Staged<OpenStageOptions & { serialized?: string; documentId?: string }>;
+  applyStageCommand: Staged<{ command: StageCommand }>;
+  stageUndo: Staged<Record<string, never>>;
+  stageRedo: Staged<Record<string, never>>;
+  importStageOutline: Staged<ImportOptions & { outlineText: string }>;
+  importStagePptx: Staged<
+    ImportOptions & { bytesBase64: string },
+    { importedAssets?: ImportedAsset[] }
+  >;
+  projectStagePublication: {
+    payload: { publicationId?: string };
+    extras: { stagePublication: StagePublicationProjection };
+  };
+}

@@ -1,0 +1,49 @@
+import { buildAssetDataUri, type StagePayload } from "@velmora/format";
+import { type Core, failure, type StageActions } from "@velmora/model";
+import { loadMobileAssetsDataUrisAsync } from "@velmora/storage";
+import { pickLocalImageFile } from "@/device/files";
+import { storePickedImage } from "@/device/pickedImage";
+
+/** Adds pictures to `assetDataUris`, and names those that later edits of the map must leave there. */
+function showImages(
+  core: Core,
+  documentId: string,
+  ids: string[],
+  dataUris: Record<string, string>,
+) {
+  if (core.latestModel.document?.id !== documentId) return;
+  const earlier = core.stageImages?.documentId === documentId ? core.stageImages.ids : [];
+  core.stageImages = { documentId, ids: new Set([...earlier, ...ids]) };
+  if (Object.keys(dataUris).length === 0) return;
+  core.setModel((model) => ({ ...model, assetDataUris: { ...model.assetDataUris, ...dataUris } }));
+}
+
+export function assetIdsShownBy({ scenes }: StagePayload): string[] {
+  return [
+    ...new Set(scenes.flatMap(({ blocks }) => blocks.flatMap(({ assetId }) => assetId || []))),
+  ];
+}
+
+export async function showStageImages(core: Core, stage: StagePayload): Promise<void> {
+  const ids = assetIdsShownBy(stage);
+  const shown = core.latestModel.assetDataUris ?? {};
+  const missing = ids.filter((id) => !Object.hasOwn(shown, id));
+  showImages(core, stage.documentId, ids, await loadMobileAssetsDataUrisAsync(missing));
+}
+
+export async function pickAndRegisterStageImage(
+  core: Core,
+): ReturnType<StageActions["pickAndRegisterStageImage"]> {
+  const { document } = core.latestModel;
+  if (document?.readonly) return failure("当前文档为只读状态，无法添加图片。");
+  const pick = await pickLocalImageFile();
+  if (pick.status === "canceled") return { ok: true, canceled: true };
+  if (pick.status !== "picked") return failure(pick.message);
+
+  const image = await storePickedImage(pick);
+  if (!image) return failure("图片超过 5MB 上限，请压缩后再添加。");
+  const { id: assetId, mimeType } = image;
+  const dataUri = buildAssetDataUri(mimeType, image.bytesBase64);
+  if (document) showImages(core, document.id, [assetId], { [assetId]: dataUri });
+  return { ok: true, assetId, name: pick.fileName, mimeType, dataUri };
+}
