@@ -16,6 +16,7 @@ import { structureActions } from "./documents/actions/structure";
 import { topicActions } from "./documents/actions/topics";
 import { Library } from "./documents/Library";
 import { refuse } from "./documents/refuse";
+import { exportActions } from "./export/exportContent";
 import type { Handler, Handlers, Outcome } from "./handler";
 import { importActions } from "./import/importContent";
 import { stageActions } from "./stage/actions";
@@ -30,6 +31,7 @@ const HANDLERS = new Map<unknown, Handler>(
     ...sheetActions,
     ...cloudActions,
     ...importActions,
+    ...exportActions,
     ...backupActions,
     ...stageActions,
   } satisfies Handlers),

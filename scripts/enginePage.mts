@@ -31,7 +31,8 @@ export async function buildEnginePage(): Promise<string> {
     legalComments: "none",
     // The "web" entry waits to be handed its WebAssembly instead of fetching it.
     alias: { "loro-crdt": "loro-crdt/web/index.js", "loro-crdt/web": "loro-crdt/web" },
-    logOverride: { "empty-import-meta": "silent" },
+    // Libraries work out the addresses of files beside them as they start. None is ever loaded.
+    define: { "import.meta.url": '"https://engine.invalid/"' },
     plugins: [packedFiles],
   });
   // Either sequence would change where the HTML parser thinks the script ends.

@@ -6,6 +6,7 @@ import {
   type ImageShape,
   inkOf,
   type PathShape,
+  type Shape,
   strokeOf,
   type TextShape,
 } from "./drawing";
@@ -74,6 +75,20 @@ async function drawImage(context: Context, shape: ImageShape): Promise<void> {
   bitmap.close();
 }
 
+async function drawShapes(context: Context, shapes: Shape[]): Promise<void> {
+  for (const shape of shapes) {
+    if (shape.kind === "path") drawPath(context, shape);
+    else if (shape.kind === "text") drawText(context, shape);
+    else if (shape.kind === "image") await drawImage(context, shape);
+    else {
+      context.save();
+      context.translate(shape.x, shape.y);
+      await drawShapes(context, shape.shapes);
+      context.restore();
+    }
+  }
+}
+
 /** Pixels per unit: two, or as many as a canvas can hold. */
 export function pixelScale({ width, height }: Drawing): number {
   const byArea = Math.sqrt(MAX_PIXELS / (width * height));
@@ -91,11 +106,7 @@ export async function writePng(drawing: Drawing, font: Uint8Array<ArrayBuffer>) 
     context.scale(scale, scale);
     context.lineCap = "round";
     context.lineJoin = "round";
-    for (const shape of drawing.shapes) {
-      if (shape.kind === "path") drawPath(context, shape);
-      else if (shape.kind === "text") drawText(context, shape);
-      else await drawImage(context, shape);
-    }
+    await drawShapes(context, drawing.shapes);
     return await pngOf(context);
   } finally {
     document.fonts.delete(face);

@@ -33,7 +33,15 @@ export interface ImageShape extends LayoutRect {
   fit: "contain" | "cover";
 }
 
-export type Shape = PathShape | TextShape | ImageShape;
+/** Shapes whose origin lies at `x`, `y`. */
+interface GroupShape {
+  kind: "group";
+  x: number;
+  y: number;
+  shapes: Shape[];
+}
+
+export type Shape = PathShape | TextShape | ImageShape | GroupShape;
 
 /** What a picture export shows, later shapes over earlier, before it has a file format. */
 export interface Drawing {
@@ -66,17 +74,4 @@ export function inkOf(color: string | undefined, opacity = 1) {
 export function strokeOf({ stroke, strokeWidth = 1, dash = [] }: PathShape) {
   const ink = strokeWidth > 0 ? inkOf(stroke) : undefined;
   return ink && { ...ink, width: strokeWidth, dash: [...dash] };
-}
-
-export function rectPath({ x, y, width, height }: LayoutRect, radius = 0): string {
-  const r = Math.min(radius, width / 2, height / 2);
-  const [right, bottom] = [x + width, y + height];
-  if (r <= 0) return `M ${x} ${y} H ${right} V ${bottom} H ${x} Z`;
-  const turn = `A ${r} ${r} 0 0 1`;
-  return [
-    `M ${x + r} ${y} H ${right - r} ${turn} ${right} ${y + r}`,
-    `V ${bottom - r} ${turn} ${right - r} ${bottom}`,
-    `H ${x + r} ${turn} ${x} ${bottom - r}`,
-    `V ${y + r} ${turn} ${x + r} ${y} Z`,
-  ].join(" ");
 }

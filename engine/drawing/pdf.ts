@@ -8,6 +8,7 @@ import {
   type ImageShape,
   inkOf,
   type PathShape,
+  type Shape,
   strokeOf,
   type TextShape,
 } from "./drawing";
@@ -106,17 +107,27 @@ async function drawImage(pdf: Pdf, shape: ImageShape): Promise<void> {
   pdf.restore();
 }
 
+async function drawShapes(writer: Writer, shapes: Shape[]): Promise<void> {
+  const { pdf } = writer;
+  for (const shape of shapes) {
+    if (shape.kind === "path") drawPath(pdf, shape);
+    else if (shape.kind === "text") await drawText(writer, shape);
+    else if (shape.kind === "image") await drawImage(pdf, shape);
+    else {
+      pdf.save().translate(shape.x, shape.y);
+      await drawShapes(writer, shape.shapes);
+      pdf.restore();
+    }
+  }
+}
+
 async function drawPage(writer: Writer, { width, height, background, shapes }: Drawing) {
   const { pdf } = writer;
   const scale = Math.min(POINTS_PER_UNIT, MAX_PAGE_SIDE / Math.max(width, height));
   pdf.addPage({ size: [width * scale, height * scale], margin: 0 });
   pdf.scale(scale).lineCap("round").lineJoin("round");
   pdf.rect(0, 0, width, height).fill(background);
-  for (const shape of shapes) {
-    if (shape.kind === "path") drawPath(pdf, shape);
-    else if (shape.kind === "text") await drawText(writer, shape);
-    else await drawImage(pdf, shape);
-  }
+  await drawShapes(writer, shapes);
 }
 
 /** One vector page for each drawing, with selectable text and only the used glyphs embedded. */

@@ -20,6 +20,10 @@ function element(
 }
 
 function writeShape(shape: Shape): string {
+  if (shape.kind === "group") {
+    const transform = `translate(${round(shape.x)} ${round(shape.y)})`;
+    return element("g", { transform }, `\n${shape.shapes.map(writeShape).join("\n")}\n`);
+  }
   if (shape.kind === "image") {
     const { x, y, width, height, bytes, mimeType, fit } = shape;
     return element("image", {

@@ -27,6 +27,10 @@ export function wrapText(text: string, size: number, width: number): string[] {
 export function clampText(text: string, size: number, width: number, most = 1): string[] {
   const lines = wrapText(text, size, width);
   if (lines.length <= most) return lines;
-  const [last = ""] = wrapText(lines[most - 1] ?? "", size, width - size);
-  return [...lines.slice(0, most - 1), `${last}…`];
+  let last = "";
+  for (const character of `${lines[most - 1]} ${lines[most]}`) {
+    if (textAdvance(`${last}${character}…`, size) > width) break;
+    last += character;
+  }
+  return [...lines.slice(0, most - 1), `${last.trimEnd()}…`];
 }

@@ -13,7 +13,7 @@ const HEADING = /^ {0,3}(#{1,6})(?:[ \t]+(.*))?$/;
 const ITEM = /^(?:[-*+•]|\d{1,9}[.)])(?:[ \t]+(.*))?$/;
 const FENCE = /^(`{3,}|~{3,})/;
 const UNDERLINE = /^(?:={3,}|-{3,})$/;
-const RULE = /^([-*_])(?: ?\1){2,}$/;
+const RULE = /^([-*_])( ?)\1(?:\2\1)+$/;
 const LINK_LINE = /^\[(.*)\]\(<?([^\s<>]+)>?\)$/;
 const SHEET_MARK = /^<!-- sheet: (.*) -->$/m;
 const FRONT_MATTER = /^---\n(?=[\w-]+:)[\s\S]*?\n---\n/;

@@ -1,4 +1,4 @@
-import type { ImportReport, MarkdownMode } from "./transfer";
+import type { ExportPayload, ExportRequest, ImportReport, MarkdownMode } from "./transfer";
 
 export const ENCRYPTED_BACKUP_FORMAT = "velmora-encrypted-backup";
 export const WEB_BACKUP_FORMAT = "velmora-device-backup";
@@ -9,6 +9,13 @@ export interface ImportedAsset {
   mimeType?: string;
   bytesBase64: string;
   byteLength?: number;
+}
+
+export interface ExportContentPayload extends ExportRequest {
+  /** For "pdf" and "png". */
+  fontGzBase64?: string;
+  /** For "tessun": the document's images by id. */
+  assetsMap?: Record<string, { bytesBase64: string; mimeType: string }>;
 }
 
 /** The engine actions that read and write files. */
@@ -23,6 +30,7 @@ export interface FileActions {
     };
     extras: { importReport: ImportReport; importedAssets: ImportedAsset[] };
   };
+  exportContent: { payload: ExportContentPayload; extras: { exportPayload: ExportPayload } };
   buildPortableDeviceBackup: {
     payload: {
       documentIds: string[];

@@ -9,7 +9,8 @@ export interface ImportReport {
   warnings: string[];
 }
 
-export type ExportFormat = "tessun" | "pdf" | "png" | "markdown" | "opml" | "svg" | "json";
+export const EXPORT_FORMATS = ["tessun", "pdf", "png", "markdown", "opml", "svg", "json"] as const;
+export type ExportFormat = (typeof EXPORT_FORMATS)[number];
 export type ExportScope = "document" | "sheet" | "subtree";
 
 export interface ExportRequest {

@@ -1,0 +1,146 @@
+import type { EngineDocument } from "@velmora/format";
+import {
+  buildMapCanvas,
+  groupColor,
+  type LayoutRect,
+  type MapCanvas,
+  type MapThemePaint,
+  projectTree,
+  RELATION_LABEL_FONT_SIZE,
+  RELATION_LABEL_PAD_X,
+  type RenderedRelation,
+  rectCenter,
+  resolveDocumentPaint,
+  roundedRectPath,
+  sheetDirection,
+  vectorPaths,
+} from "@velmora/geometry";
+import { palette } from "@velmora/tokens";
+import type { Drawing, Shape } from "../drawing/drawing";
+import { clampText } from "../drawing/wrap";
+import { topicHeight, topicShapes } from "./topicShapes";
+
+export type DrawnSheet = Pick<
+  EngineDocument,
+  "rootId" | "nodes" | "relations" | "groups" | "layout" | "layoutSpec" | "theme"
+>;
+
+const MARGIN = 24;
+const HEADING = { size: 18, height: 44 };
+const LABEL = { size: RELATION_LABEL_FONT_SIZE, lineHeight: 17, radius: 8, summaryLines: 4 };
+
+function labelLines(text: string, frame: LayoutRect, color: string, most = 1): Shape[] {
+  const { x, y } = rectCenter(frame);
+  return clampText(text, LABEL.size, frame.width - RELATION_LABEL_PAD_X, most).map(
+    (line, index, { length }) => ({
+      kind: "text",
+      text: line,
+      x,
+      y: y + (index - (length - 1) / 2) * LABEL.lineHeight,
+      align: "center",
+      size: LABEL.size,
+      color,
+    }),
+  );
+}
+
+function groupLabels({ boundaries, summaries }: MapCanvas, paint: MapThemePaint): Shape[] {
+  const plate = (frame: LayoutRect, color: string | undefined): Shape => ({
+    kind: "path",
+    d: roundedRectPath(frame, LABEL.radius),
+    fill: paint.nodeSurface,
+    stroke: groupColor(color, false, paint),
+  });
+  return [
+    ...boundaries.flatMap(({ title, titleRect, color }) =>
+      title && titleRect
+        ? [plate(titleRect, color), ...labelLines(title, titleRect, color ?? paint.nodeText)]
+        : [],
+    ),
+    ...summaries.flatMap(({ title = "", boxRect, color }) => [
+      plate(boxRect, color),
+      ...labelLines(title, boxRect, paint.nodeText, LABEL.summaryLines),
+    ]),
+  ];
+}
+
+function relationLabel({ labelText, labelFrame }: RenderedRelation, paint: MapThemePaint): Shape[] {
+  if (!labelFrame) return [];
+  const { surface, text, border, radius, borderWidth, underline } = paint.relationLabel;
+  const { x, y, width, height } = labelFrame;
+  const outline = roundedRectPath(labelFrame, radius);
+  const edge = underline
+    ? { d: `M ${x} ${y + height} H ${x + width}`, strokeWidth: 1.5 }
+    : { d: outline, strokeWidth: borderWidth };
+  return [
+    { kind: "path", d: outline, fill: surface },
+    { kind: "path", stroke: border, ...edge },
+    ...labelLines(labelText, labelFrame, text),
+  ];
+}
+
+/** Lays the sheet out twice, as the screen does: for the widths, then with the wrapped heights. */
+function layOut(sheet: DrawnSheet, paint: MapThemePaint): MapCanvas {
+  const { nodes, rootId, layoutSpec, groups, relations } = sheet;
+  const layout = sheetDirection(sheet);
+  const options = { layout, layoutSpec, groups, lineShape: paint.lineShape };
+  const normalHeights = new Map(
+    projectTree(nodes, rootId, options).positions.map((position) => [
+      position.node.id,
+      topicHeight(position, paint),
+    ]),
+  );
+  const projection = projectTree(nodes, rootId, { ...options, normalHeights });
+  return buildMapCanvas(projection, relations, layout);
+}
+
+/** A whole sheet, nothing collapsed, in its theme or else in the light palette. */
+export function drawSheet(sheet: DrawnSheet, heading?: string): Drawing {
+  const paint = resolveDocumentPaint(sheet.theme, undefined, palette.light);
+  const canvas = layOut(sheet, paint);
+  const lines = vectorPaths(canvas, paint).map(
+    ({ strokeDasharray, ...path }): Shape => ({
+      kind: "path",
+      ...path,
+      dash: strokeDasharray?.split(/[ ,]/).map(Number),
+    }),
+  );
+  const map = [
+    ...lines,
+    ...canvas.positions.flatMap((position) => topicShapes(position, paint)),
+    ...groupLabels(canvas, paint),
+    ...canvas.relations.flatMap((relation) => relationLabel(relation, paint)),
+  ];
+
+  const top = MARGIN + (heading ? HEADING.height : 0);
+  const headings = (heading ? clampText(heading, HEADING.size, canvas.width) : []).map(
+    (text): Shape => ({
+      kind: "text",
+      text,
+      x: MARGIN,
+      y: MARGIN + HEADING.height / 2,
+      align: "left",
+      size: HEADING.size,
+      color: paint.nodeText,
+      bold: true,
+    }),
+  );
+  return {
+    width: canvas.width + 2 * MARGIN,
+    height: top + canvas.height + MARGIN,
+    background: paint.canvas,
+    shapes: [...headings, { kind: "group", x: MARGIN, y: top, shapes: map }],
+  };
+}
+
+/** One drawing below the other, for the formats that have no pages. */
+export function stackDrawings(drawings: Drawing[]): Drawing {
+  const stack: Drawing = { width: 0, height: 0, background: palette.light.canvas, shapes: [] };
+  for (const { width, height, background, shapes } of drawings) {
+    stack.shapes.push({ kind: "group", x: 0, y: stack.height, shapes });
+    stack.width = Math.max(stack.width, width);
+    stack.height += height;
+    stack.background = background;
+  }
+  return stack;
+}
