@@ -1,5 +1,5 @@
 import type { ComponentRef } from "react";
-import type { View, ViewStyle } from "react-native";
+import type { Role, View, ViewStyle } from "react-native";
 import type { WheelListener } from "./wheelListener";
 
 /** Whether worklets run on a thread of their own. */
@@ -12,3 +12,6 @@ export const clippedView: ViewStyle = { overflow: "hidden" };
 export function subscribeWheel(_view: ComponentRef<typeof View> | null, _listener: WheelListener) {
   return () => {};
 }
+
+/** The role of a button that holds other controls. */
+export const holderRole: Role = "button";

@@ -41,3 +41,9 @@ export function subscribeWheel(view: unknown, listener: WheelListener): () => vo
     clearTimeout(rest);
   };
 }
+
+/**
+ * The plain role makes a button element, which may hold no input and no other button. A list of
+ * roles leaves the element a box, and browsers go by its first entry.
+ */
+export const holderRole = "button group";

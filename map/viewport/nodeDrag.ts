@@ -8,7 +8,7 @@ import type { DragTarget, NodeDragEvent } from "./types";
 /** A finger that moves this far pans the map, and gives up the node it was holding. */
 export const PAN_ACTIVATION: number = DesignTokens.spacing[2];
 /** A release that never got this far from the start is a hold tap. */
-const DRAG_THRESHOLD = 10;
+export const DRAG_THRESHOLD = 10;
 /** The script thread hears of a drag at most once for this much movement. */
 const UPDATE_STEP = 1.5;
 

@@ -29,19 +29,28 @@ function sizeTrees(
   rows: readonly TreeRow[],
   rootId: string,
   maxWidthCap: number | undefined,
-  { assets, assetDataUris, editingId, editingHeight, normalHeights }: ProjectTreeOptions,
+  options: ProjectTreeOptions,
 ): SizedRow[][] {
+  const {
+    assets,
+    assetDataUris,
+    editingId,
+    editingHeight,
+    editingWidth = 0,
+    normalHeights,
+  } = options;
   const assetsById = new Map(assets?.map((asset) => [asset.id, asset]));
   const sizing = { assetsById, assetDataUris, maxWidthCap };
   const trees: SizedRow[][] = [];
   for (const { node, depth } of rows) {
     const estimate = estimateNodeSize(node, depth, sizing);
-    const known =
-      node.id === editingId ? (editingHeight ?? nodeHeight) : normalHeights?.get(node.id);
+    const edited = node.id === editingId;
+    const room = edited ? Math.min(editingWidth, maxWidthCap ?? editingWidth) : 0;
+    const known = edited ? (editingHeight ?? nodeHeight) : normalHeights?.get(node.id);
     const least = node.id === rootId ? rootNodeHeight : nodeHeight;
     const height = Math.max(least, known ?? estimate.height);
     if (depth === 0) trees.push([]);
-    trees.at(-1)?.push({ node, depth, width: estimate.width, height });
+    trees.at(-1)?.push({ node, depth, width: Math.max(room, estimate.width), height });
   }
   return trees;
 }

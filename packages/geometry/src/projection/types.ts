@@ -27,6 +27,8 @@ export interface ProjectTreeOptions {
   collapsedIds?: ReadonlySet<string>;
   editingId?: string | null;
   editingHeight?: number;
+  /** The least width of the edited topic, as far as the view allows it. */
+  editingWidth?: number;
   /** Measured heights, which replace the estimated ones. */
   normalHeights?: ReadonlyMap<string, number>;
   assets?: readonly DocumentAsset[];

@@ -1,6 +1,7 @@
 import type { DocumentNode, NodeLink } from "@velmora/format";
 import { MAP_LAYOUT, type PaletteColors } from "@velmora/tokens";
-import type { NodePosition } from "../projection/types";
+import type { NodeMeta } from "../layout/types";
+import type { TreeRow } from "../projection/types";
 import type { MapThemePaint } from "../themePaint";
 
 /** From a topic's outer edge to its content, whatever the border. */
@@ -14,6 +15,11 @@ export const FONT_WEIGHTS = { bold: "700", normal: "400" } as const;
 const HEX_COLOR = /^#?([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i;
 const LIGHT_LUMA = 0.62;
 const LINK_LABEL_LENGTH = 24;
+
+/** As much of a topic's position as decides its look. */
+export interface TopicPlace extends TreeRow {
+  meta?: Pick<NodeMeta, "tableCell" | "tableHeader">;
+}
 
 /** What an editor is doing with a topic. A plain picture has none of it. */
 export interface TopicState {
@@ -63,27 +69,27 @@ export function topicTitleLook({ style }: DocumentNode, depth: number, paint: Ma
   };
 }
 
-function radiusOf({ node, meta }: NodePosition, hasImages: boolean): number {
+function radiusOf({ node, meta }: TopicPlace, hasImages: boolean): number {
   if (meta?.tableCell) return 0;
   if (node.style?.shape === "rect") return 3;
   if (node.style?.shape !== "pill") return 8;
   return hasImages || node.note?.trim() ? 24 : 999;
 }
 
-function surfaceOf({ depth, meta }: NodePosition, paint: MapThemePaint, selected?: boolean) {
+function surfaceOf({ depth, meta }: TopicPlace, paint: MapThemePaint, selected?: boolean) {
   if (selected && depth > 0) return paint.nodeSelectedSurface;
   if (meta?.tableCell && meta.tableHeader) return paint.branchSurface;
   return [paint.rootSurface, paint.branchSurface][depth] ?? paint.leafSurface;
 }
 
-function restingBorderOf({ depth, meta }: NodePosition, paint: MapThemePaint) {
+function restingBorderOf({ depth, meta }: TopicPlace, paint: MapThemePaint) {
   if (!meta?.tableCell) return [paint.rootBorder, paint.branchBorder][depth] ?? paint.leafBorder;
   // Leaves have no border in the palette's paint, but a table needs its lines.
   return paint.leafBorder === "transparent" ? paint.nodeBorder : paint.leafBorder;
 }
 
 export function topicBox(
-  position: NodePosition,
+  position: TopicPlace,
   paint: MapThemePaint,
   colors: PaletteColors,
   state: TopicState & { hasImages: boolean },

@@ -1,0 +1,40 @@
+import type { Measurements, NormalMeasurement } from "./measuredHeights";
+
+/**
+ * Collects the heights that topics report and hands them over once a frame. While the camera
+ * moves they wait, because a new layout would cost frames and shift the map under the finger.
+ */
+export function createMeasurementQueue(apply: (reports: Measurements, waited: boolean) => void) {
+  let pending = new Map<string, NormalMeasurement>();
+  let frame: number | undefined;
+  let moving = false;
+  let waited = false;
+
+  function flush() {
+    frame = undefined;
+    waited ||= moving;
+    if (moving) return;
+    apply(pending, waited);
+    pending = new Map();
+    waited = false;
+  }
+
+  function schedule() {
+    if (pending.size > 0) frame ??= requestAnimationFrame(flush);
+  }
+
+  return {
+    report(nodeId: string, signature: string, height: number) {
+      pending.set(nodeId, { signature, height });
+      schedule();
+    },
+    setMoving(active: boolean) {
+      moving = active;
+      schedule();
+    },
+    cancel() {
+      if (frame !== undefined) cancelAnimationFrame(frame);
+      frame = undefined;
+    },
+  };
+}

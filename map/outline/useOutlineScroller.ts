@@ -1,0 +1,48 @@
+import { type ComponentRef, useEffect, useRef, useState } from "react";
+import { PixelRatio, type ScrollView } from "react-native";
+import { useLatest } from "../useLatest";
+import { createOutlineScroller, type OutlineScene } from "./outlineScroller";
+import { FIRST_WINDOW } from "./rowWindow";
+
+/** Ties an outline scroller to a scroll view, and tells it when to show the selection. */
+export function useOutlineScroller(scene: OutlineScene, editingId: string | undefined) {
+  const latest = useLatest(scene);
+  const scrollView = useRef<ComponentRef<typeof ScrollView>>(null);
+  const frame = useRef<number>(undefined);
+  const [rowWindow, showWindow] = useState(FIRST_WINDOW);
+  const [scroller] = useState(() => {
+    const scroller = createOutlineScroller(latest, {
+      pixelRatio: PixelRatio.get(),
+      scrollTo: (y) => scrollView.current?.scrollTo({ y, animated: false }),
+      showWindow,
+    });
+    // Rows report in bursts, and each burst is worth one pass over the list.
+    const refreshSoon = () => {
+      frame.current ??= requestAnimationFrame(() => {
+        frame.current = undefined;
+        scroller.refresh();
+      });
+    };
+    const onRowLayout = (nodeId: string, height: number) => {
+      scroller.rowMeasured(nodeId, height);
+      refreshSoon();
+    };
+    return { ...scroller, onRowLayout };
+  });
+  useEffect(() => () => cancelAnimationFrame(frame.current ?? 0), []);
+
+  const { list, selectedIndex, viewHeight, topClearance, bottomClearance } = scene;
+  const selectedId = list.rows[selectedIndex]?.node.id;
+  const count = list.rows.length;
+  // Each of the dependencies may put the selection out of view.
+  useEffect(scroller.showSelection, [
+    selectedId,
+    selectedIndex,
+    editingId,
+    count,
+    viewHeight,
+    topClearance,
+    bottomClearance,
+  ]);
+  return { scroller, scrollView, rowWindow };
+}

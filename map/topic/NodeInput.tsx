@@ -1,0 +1,51 @@
+import { FONT_WEIGHTS } from "@velmora/geometry";
+import { ConfirmedTextInput } from "@velmora/ui";
+import { StyleSheet } from "react-native";
+import type { DocumentViewInputs, InlineEdit } from "../documentViewInputs";
+
+export interface NodeInputProps
+  extends Pick<DocumentViewInputs, "setEditing" | "frame" | "busy" | "nodeInputRef"> {
+  editing: InlineEdit;
+  onFocus?: () => void;
+  onHeight?: (contentHeight: number) => void;
+  textColor?: string;
+  fontWeight?: keyof typeof FONT_WEIGHTS;
+}
+
+/** The field in which a title is edited in place. */
+export function NodeInput(props: NodeInputProps) {
+  const { editing, setEditing, frame, onHeight, textColor, fontWeight } = props;
+  // A field that is closing reports its text once more, which must not reach another topic's edit.
+  const changeText = (text: string) =>
+    setEditing((current) => (current?.id === editing.id ? { ...current, text } : current));
+
+  return (
+    <ConfirmedTextInput
+      ref={props.nodeInputRef}
+      testID="jor-node-input"
+      aria-label="节点名称"
+      value={editing.text}
+      autoFocus
+      selectTextOnFocus
+      multiline
+      readOnly={props.busy}
+      placeholder="写下一个想法"
+      placeholderTextColor={frame.colors.textSecondary}
+      selectionColor={frame.colors.brand}
+      onFocus={props.onFocus}
+      onChangeText={changeText}
+      onContentSizeChange={({ nativeEvent }) => onHeight?.(nativeEvent.contentSize.height)}
+      style={[
+        frame.styles.inlineInput,
+        styles.field,
+        textColor ? { color: textColor } : null,
+        fontWeight && { fontWeight: FONT_WEIGHTS[fontWeight] },
+      ]}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  // As high as its lines, so that its holder can centre it and learn how much room they need.
+  field: { alignSelf: "stretch", minHeight: 0, maxHeight: "100%" },
+});

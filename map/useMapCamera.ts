@@ -1,0 +1,126 @@
+import {
+  type LayoutRect,
+  type MapCanvas,
+  type NodePosition,
+  rectCenter,
+  type ViewportPose,
+} from "@velmora/geometry";
+import { useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import type { DocumentViewInputs } from "./documentViewInputs";
+import { useLatest } from "./useLatest";
+import type { ViewSize } from "./useViewSize";
+
+/** The least room between a revealed topic, or the minimap, and the edge of the view. */
+export const VIEW_MARGIN = 12;
+
+interface CameraScene {
+  inputs: DocumentViewInputs;
+  canvas: MapCanvas;
+  size: ViewSize | null;
+}
+
+function isInView(
+  rect: LayoutRect,
+  pose: ViewportPose,
+  size: ViewSize,
+  inputs: DocumentViewInputs,
+) {
+  const margin = (clearance = 0) => Math.max(VIEW_MARGIN, clearance);
+  const [left, top] = [rect.x * pose.scale + pose.x, rect.y * pose.scale + pose.y];
+  return (
+    left >= margin(inputs.leftClearance) &&
+    top >= margin(inputs.topClearance) &&
+    left + rect.width * pose.scale <= size.width - margin(inputs.rightClearance) &&
+    top + rect.height * pose.scale <= size.height - margin(inputs.bottomClearance)
+  );
+}
+
+function revealSelectedNode({ inputs, canvas, size }: CameraScene, force: boolean): void {
+  const { editing, selectedId, viewportRef } = inputs;
+  const position = canvas.byId.get(editing?.id ?? selectedId ?? "");
+  const viewport = viewportRef.current;
+  if (!position || !viewport || !size) return;
+  if (!force && isInView(position, viewport.getViewport(), size, inputs)) return;
+  viewport.focusRect(position, editing ? { scale: 1, animated: false } : { animated: true });
+}
+
+/** Restores or fits the map once, and fits it again when it grows in another direction. */
+function usePlacement({ canvas: { direction }, size }: CameraScene, latest: () => CameraScene) {
+  const placed = useRef(false);
+  const sized = size !== null;
+
+  useEffect(() => {
+    const { viewportRef, initialViewport } = latest().inputs;
+    if (!sized) return;
+    if (!placed.current && initialViewport) viewportRef.current?.restoreViewport(initialViewport);
+    else viewportRef.current?.fitContent({ animated: placed.current });
+    placed.current = true;
+  }, [latest, sized, direction]);
+}
+
+/** Keeps the edited topic in view, and brings a newly selected one there. */
+function useFollowing({ inputs, canvas, size }: CameraScene, latest: () => CameraScene) {
+  const { editing, topClearance, bottomClearance, leftClearance, rightClearance } = inputs;
+  const edited = editing && canvas.byId.get(editing.id);
+  // Each of the dependencies may push the field out of view.
+  useEffect(() => {
+    if (edited) revealSelectedNode(latest(), true);
+  }, [latest, editing, edited, size, topClearance, bottomClearance, leftClearance, rightClearance]);
+
+  // A topic may be selected a moment before it is placed: a new one, or one in a folded branch.
+  const selectedId = canvas.byId.get(inputs.selectedId ?? "")?.node.id;
+  const followedId = useRef(inputs.selectedId);
+  useEffect(() => {
+    if (!selectedId || selectedId === followedId.current) return;
+    followedId.current = selectedId;
+    revealSelectedNode(latest(), false);
+  }, [latest, selectedId]);
+}
+
+function nearestToCenter({ positions }: MapCanvas, pose: ViewportPose, size: ViewSize) {
+  const x = (size.width / 2 - pose.x) / pose.scale;
+  const y = (size.height / 2 - pose.y) / pose.scale;
+  let nearest: NodePosition | undefined;
+  let least = Number.POSITIVE_INFINITY;
+  for (const position of positions) {
+    const center = rectCenter(position);
+    const distance = Math.abs(center.x - x) + Math.abs(center.y - y);
+    if (distance < least) [nearest, least] = [position, distance];
+  }
+  return nearest;
+}
+
+/** After a call of the returned function, the next layout leaves the middle of the view in place. */
+function useAnchor({ canvas }: CameraScene, latest: () => CameraScene) {
+  const anchor = useRef<NodePosition>(undefined);
+  useLayoutEffect(() => {
+    const before = anchor.current;
+    const after = before && canvas.byId.get(before.node.id);
+    const viewport = latest().inputs.viewportRef.current;
+    anchor.current = undefined;
+    if (!before || !after || !viewport) return;
+    const { scale, x, y } = viewport.getViewport();
+    const [dx, dy] = [(after.x - before.x) * scale, (after.y - before.y) * scale];
+    viewport.restoreViewport({ scale, x: x - dx, y: y - dy });
+  }, [canvas, latest]);
+
+  return useCallback(() => {
+    const { inputs, canvas, size } = latest();
+    const pose = inputs.viewportRef.current?.getViewport();
+    if (pose && size) anchor.current = nearestToCenter(canvas, pose, size);
+  }, [latest]);
+}
+
+/** The camera moves that the map makes by itself. */
+export function useMapCamera(scene: CameraScene) {
+  const latest = useLatest(scene);
+  usePlacement(scene, latest);
+  useFollowing(scene, latest);
+  const holdViewStill = useAnchor(scene, latest);
+  const locate = useCallback(() => revealSelectedNode(latest(), true), [latest]);
+  useEffect(() => {
+    latest().inputs.onLocateReady(locate);
+    return () => latest().inputs.onLocateReady(null);
+  }, [latest, locate]);
+  return { locate, holdViewStill };
+}

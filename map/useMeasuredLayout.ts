@@ -1,0 +1,34 @@
+import { useEffect, useState } from "react";
+import { PixelRatio } from "react-native";
+import { needsCulling } from "./canvas/cullCanvas";
+import { type Measurements, withReports } from "./canvas/measuredHeights";
+import { createMeasurementQueue } from "./canvas/measurementQueue";
+import { useSheetLayout } from "./canvas/useSheetLayout";
+import type { DocumentViewInputs } from "./documentViewInputs";
+import { useLatest } from "./useLatest";
+import { useMapCamera } from "./useMapCamera";
+import type { ViewSize } from "./useViewSize";
+
+/** The sheet's layout, corrected by the heights that its topics turn out to have, with its camera. */
+export function useMeasuredLayout(inputs: DocumentViewInputs, size: ViewSize | null) {
+  const [measurements, setMeasurements] = useState<Measurements>(() => new Map());
+  const layout = useSheetLayout(inputs, size, measurements);
+  const { locate, holdViewStill } = useMapCamera({ inputs, canvas: layout.canvas, size });
+  const latestCanvas = useLatest(layout.canvas);
+
+  const [queue] = useState(() => {
+    let known = measurements;
+    return createMeasurementQueue((reports, waited) => {
+      const canvas = latestCanvas();
+      const large = needsCulling(canvas);
+      const next = withReports(known, reports, { byId: canvas.byId, large }, PixelRatio.get());
+      if (next === known) return;
+      // Topics that grow above the view would push away what the camera has just come to rest on.
+      if (large && waited) holdViewStill();
+      known = next;
+      setMeasurements(next);
+    });
+  });
+  useEffect(() => queue.cancel, [queue]);
+  return { layout, queue, locate };
+}
