@@ -23,6 +23,8 @@ export * from "./motion/AnimatedChromePresence";
 export * from "./motion/AnimatedFullscreenStage";
 export * from "./motion/contentChanges";
 export { resolveSheetPresentation, type SheetPresentation } from "./motion/sheetGeometry";
+export { PANEL_MOTION } from "./motion/timings";
+export * from "./motion/usePresence";
 export * from "./openLink";
 export * from "./overlay/LazyOverlayMount";
 export * from "./richText/NativeMarkdownView";

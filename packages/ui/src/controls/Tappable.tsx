@@ -8,6 +8,8 @@ export interface ControlProps {
   frame: PresentationFrame;
   onPress?: () => void;
   disabled?: boolean;
+  /** Takes no presses while an operation runs. It is not dimmed, which would only flash. */
+  waiting?: boolean;
   testID?: string;
   style?: StyleProp<ViewStyle>;
 }
@@ -30,6 +32,7 @@ export function Tappable({
   label,
   filled = false,
   disabled = false,
+  waiting = false,
   onPress,
   onLongPress,
   style,
@@ -40,7 +43,7 @@ export function Tappable({
     <Pressable
       role="button"
       aria-label={label}
-      disabled={disabled}
+      disabled={disabled || waiting}
       // The event is held back, so that a handler with optional parameters can be passed as it is.
       onPress={onPress && (() => onPress())}
       onLongPress={onLongPress && (() => onLongPress())}

@@ -42,6 +42,14 @@ export const CHROME_MOTION: PresenceMotion = {
   exitLimitMs: MOTION_MS.chromeExit + 48,
 };
 
+const PANEL_TRACK = { enter: timing("panel", CUBIC_OUT), exit: timing("panel", CUBIC_IN) };
+
+export const PANEL_MOTION: PresenceMotion = {
+  fade: PANEL_TRACK,
+  move: PANEL_TRACK,
+  exitLimitMs: MOTION_MS.panel + 64,
+};
+
 export const STAGE_MOTION: PresenceMotion = {
   fade: { enter: timing("stageEnter", CUBIC_OUT), exit: timing("stageExit", QUAD_IN) },
   move: { enter: timing("stageEnter", CUBIC_OUT), exit: timing("stageExit", CUBIC_IN) },

@@ -1,0 +1,75 @@
+import { type Outcome, reportingFailure } from "@velmora/model";
+import { AlertLine, SheetButton, SheetShell, sheetStyles, TextField } from "@velmora/ui";
+import { useEffect, useState } from "react";
+import { Keyboard } from "react-native";
+import type { DialogProps } from "./dialogProps";
+import { useOperationRunner } from "./useOperationRunner";
+
+interface OutlinePasteModalProps extends DialogProps {
+  /** The topic that receives the children. */
+  nodeId: string | null;
+  /** Awaited before the dialog closes. */
+  onApplied?: () => unknown;
+}
+
+export function OutlinePasteModal({
+  nodeId,
+  onApplied,
+  actions,
+  ...shell
+}: OutlinePasteModalProps) {
+  const { frame, visible } = shell;
+  const { busy, error, setError, runOp } = useOperationRunner();
+  const [text, setText] = useState("");
+
+  useEffect(() => {
+    if (!visible) return;
+    setText("");
+    setError("");
+  }, [visible, setError]);
+
+  const pasteUnder = (parentId: string): Outcome =>
+    reportingFailure(async () => {
+      const result = await actions.pasteOutlineText(parentId, text);
+      if (result.ok) await onApplied?.();
+      return result;
+    });
+
+  async function submit() {
+    if (!nodeId || !(await runOp(() => pasteUnder(nodeId)))) return;
+    Keyboard.dismiss();
+    shell.onClose();
+  }
+
+  return (
+    <SheetShell
+      {...shell}
+      title="从大纲文本粘贴子节点"
+      subtitle="按缩进识别层级（支持 Markdown 列表或 Tab 缩进）"
+      wideMaxWidth={500}
+      testID="jor-outline-paste-modal"
+    >
+      <AlertLine frame={frame} text={error} />
+      <TextField
+        frame={frame}
+        testID="jor-outline-paste-input"
+        accessibilityLabel="大纲文本"
+        placeholder={"- 子主题 A\n  - 细项 1\n- 子主题 B"}
+        autoFocus
+        multiline
+        value={text}
+        onChangeText={setText}
+        style={sheetStyles.tallInput}
+      />
+      <SheetButton
+        frame={frame}
+        variant="primary"
+        label={busy ? "正在生成…" : "生成为子节点"}
+        testID="jor-outline-paste-submit"
+        busy={busy}
+        disabled={!nodeId || !text.trim()}
+        onPress={submit}
+      />
+    </SheetShell>
+  );
+}

@@ -1,0 +1,133 @@
+import type { DocumentRelation, EngineDocument } from "@velmora/format";
+import type { Outcome } from "@velmora/model";
+import {
+  AlertLine,
+  ButtonRow,
+  Card,
+  Chip,
+  SectionLabel,
+  SheetButton,
+  SheetShell,
+} from "@velmora/ui";
+import { useEffect, useState } from "react";
+import { View } from "react-native";
+import type { DialogProps } from "./dialogProps";
+import { dialogStyles } from "./dialogStyles";
+import { FieldWithButton } from "./FieldWithButton";
+import { useLastGiven } from "./useLastGiven";
+import { useOperationRunner } from "./useOperationRunner";
+
+interface RelationDetailSheetProps extends DialogProps {
+  relation: DocumentRelation | null | undefined;
+  document: EngineDocument;
+  readonly: boolean;
+  onJumpToNode: (nodeId: string) => void;
+}
+
+export function RelationDetailSheet(props: RelationDetailSheetProps) {
+  const relation = useLastGiven(props.relation);
+  return relation ? <RelationSheet {...props} relation={relation} /> : null;
+}
+
+function RelationSheet({
+  relation,
+  document,
+  actions,
+  readonly,
+  onJumpToNode,
+  ...shell
+}: RelationDetailSheetProps & { relation: DocumentRelation }) {
+  const { frame, visible, onClose } = shell;
+  const { id, from, to } = relation;
+  const { busy, error, setError, runOp } = useOperationRunner();
+  const [label, setLabel] = useState(relation.label ?? "");
+
+  useEffect(() => {
+    if (!visible) return;
+    setLabel(relation.label ?? "");
+    setError("");
+  }, [visible, relation, setError]);
+
+  const titleOf = (nodeId: string) => document.nodes.find((node) => node.id === nodeId)?.title;
+  const jump = (nodeId: string, prefix: string, testID: string) => (
+    <Chip
+      frame={frame}
+      icon="locate"
+      label={prefix + (titleOf(nodeId) || "节点")}
+      testID={testID}
+      style={dialogStyles.fill}
+      onPress={() => {
+        onJumpToNode(nodeId);
+        onClose();
+      }}
+    />
+  );
+  const closingButton = (operation: () => Outcome) => ({
+    waiting: busy,
+    onPress: async () => {
+      if (await runOp(operation)) onClose();
+    },
+  });
+  const rowButton = { frame, small: true, grow: true };
+
+  return (
+    <SheetShell
+      {...shell}
+      title="跨分支关系线"
+      subtitle={`${titleOf(from) || "起点"} → ${titleOf(to) || "终点"}`}
+      widePresentation="popover"
+      wideMaxWidth={420}
+      testID="jor-relation-detail-modal"
+    >
+      <AlertLine frame={frame} text={error} />
+      <Card frame={frame}>
+        <SectionLabel frame={frame}>快速定位关联节点</SectionLabel>
+        <View style={dialogStyles.row}>
+          {jump(from, "起点：", "jor-rel-jump-from")}
+          {jump(to, "终点：", "jor-rel-jump-to")}
+        </View>
+      </Card>
+      {!readonly && (
+        <Card frame={frame}>
+          <SectionLabel frame={frame}>关系说明文字</SectionLabel>
+          <FieldWithButton
+            frame={frame}
+            testID="jor-rel-detail-label-input"
+            placeholder="留空则显示无标签连接"
+            value={label}
+            onChangeText={setLabel}
+            button={{
+              label: "保存",
+              variant: "primary",
+              testID: "jor-rel-detail-save-label",
+              ...closingButton(() => actions.setRelationLabel(id, label.trim())),
+            }}
+          />
+          <ButtonRow>
+            <SheetButton
+              {...rowButton}
+              {...closingButton(() => actions.reverseRelation(id))}
+              label="反转方向 (↔)"
+              testID="jor-rel-detail-reverse"
+            />
+            {relation.curve && (
+              <SheetButton
+                {...rowButton}
+                {...closingButton(() => actions.setRelationCurve(id, null))}
+                label="重置曲线"
+                testID="jor-rel-reset-curve"
+              />
+            )}
+            <SheetButton
+              {...rowButton}
+              {...closingButton(() => actions.deleteRelation(id))}
+              variant="danger"
+              label="删除关系线"
+              testID="jor-rel-detail-delete"
+            />
+          </ButtonRow>
+        </Card>
+      )}
+    </SheetShell>
+  );
+}

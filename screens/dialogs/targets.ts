@@ -1,0 +1,19 @@
+import type { DocumentNode } from "@velmora/format";
+import { childrenByParent } from "@velmora/geometry";
+
+/** The topics whose title holds the search text, in any letter case. A blank search keeps all. */
+export function searchTitles(nodes: readonly DocumentNode[], search: string) {
+  const query = search.trim().toLocaleLowerCase();
+  return query ? nodes.filter(({ title }) => title.toLocaleLowerCase().includes(query)) : nodes;
+}
+
+/** The topics that could become the parent of the moving ones: all but those and their descendants. */
+export function moveTargets(nodes: readonly DocumentNode[], movingIds: readonly string[]) {
+  const children = childrenByParent(nodes);
+  const moving = new Set(movingIds);
+  // A set's iteration also visits what is added on the way.
+  for (const id of moving) {
+    for (const child of children.get(id) ?? []) moving.add(child.id);
+  }
+  return nodes.filter(({ id }) => !moving.has(id));
+}
