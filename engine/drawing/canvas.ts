@@ -30,7 +30,9 @@ async function pngOf({ canvas }: Context) {
   return new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
 }
 
-const decode = ({ bytes, mimeType }: ImageShape) =>
+type Encoded = Pick<ImageShape, "bytes" | "mimeType">;
+
+const decode = ({ bytes, mimeType }: Encoded) =>
   createImageBitmap(new Blob([bytes], { type: mimeType }));
 
 function drawPath(context: Context, shape: PathShape): void {
@@ -120,6 +122,20 @@ export async function convertToPng(shape: ImageShape) {
   context.drawImage(bitmap, 0, 0);
   bitmap.close();
   return pngOf(context);
+}
+
+/** A picture upright and no larger than `maxSide`, as a JPEG if it was one and else as a PNG. */
+export async function fitPicture(picture: Encoded, maxSide: number) {
+  const bitmap = await decode(picture);
+  const zoom = Math.min(1, maxSide / Math.max(bitmap.width, bitmap.height));
+  const context = createContext(bitmap.width * zoom, bitmap.height * zoom);
+  const { width, height } = context.canvas;
+  context.imageSmoothingQuality = "high";
+  context.drawImage(bitmap, 0, 0, width, height);
+  bitmap.close();
+  const mimeType = picture.mimeType === "image/jpeg" ? picture.mimeType : "image/png";
+  const file = await context.canvas.convertToBlob({ type: mimeType });
+  return { bytes: new Uint8Array(await file.arrayBuffer()), mimeType, width, height };
 }
 
 /** The size of a rasterised text in font sizes, and where its baseline lies. */

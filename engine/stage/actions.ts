@@ -1,4 +1,10 @@
-import { base64ToBytes, isRecord, type StageCommand, type StagePayload } from "@velmora/format";
+import {
+  base64ToBytes,
+  isRecord,
+  STAGE_FILE_FORMATS,
+  type StageCommand,
+  type StagePayload,
+} from "@velmora/format";
 import * as v from "valibot";
 import { flag, optionalText } from "../documents/actions/payloads";
 import { randomHex } from "../documents/ids";
@@ -7,6 +13,7 @@ import { refuse } from "../documents/refuse";
 import { showDocument } from "../documents/views";
 import { reading } from "../handler";
 import { applyCommand } from "./commands";
+import { exportStage } from "./export";
 import { adoptStoryline } from "./import/adopt";
 import { readOutline } from "./import/outline";
 import { readDeck } from "./import/pptx";
@@ -91,6 +98,22 @@ export const stageActions = {
         adoptStoryline(draft, storyline, adoption),
       );
       return { extras: { stagePayload, importedAssets: images } };
+    },
+  ),
+
+  exportStageFile: reading(
+    {
+      format: v.picklist(STAGE_FILE_FORMATS),
+      audienceBuild: flag,
+      assetsMap: v.optional(
+        v.record(v.string(), v.object({ bytesBase64: v.string(), mimeType: v.string() })),
+        {},
+      ),
+      fontGzBase64: optionalText,
+    },
+    async (library, request) => {
+      const { view, draft } = sessionOf(library).read();
+      return { extras: { exportPayload: await exportStage(view, draft, request) } };
     },
   ),
 

@@ -18,7 +18,7 @@ function showImages(
   core.setModel((model) => ({ ...model, assetDataUris: { ...model.assetDataUris, ...dataUris } }));
 }
 
-export function assetIdsShownBy({ scenes }: StagePayload): string[] {
+function assetIdsShownBy({ scenes }: StagePayload): string[] {
   return [
     ...new Set(scenes.flatMap(({ blocks }) => blocks.flatMap(({ assetId }) => assetId || []))),
   ];

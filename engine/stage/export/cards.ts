@@ -57,9 +57,23 @@ const BADGE_WIDTH = 30;
 
 export const bottomOf = ({ y, height }: LayoutRect) => y + height;
 
-export function textItem(slot: Slot, paragraphs: Paragraph[], style: Pick<TextItem, "size" | "lineHeight" | "color"> & Partial<TextItem>): TextItem {
-  const lines = paragraphs.reduce((sum, paragraph) => sum + lineCountOf(paragraph, style.size, slot.width), 0);
-  return { kind: "text", ...slot, height: lines * style.lineHeight, paragraphs, align: "left", ...style };
+export function textItem(
+  slot: Slot,
+  paragraphs: Paragraph[],
+  style: Pick<TextItem, "size" | "lineHeight" | "color"> & Partial<TextItem>,
+): TextItem {
+  const lines = paragraphs.reduce(
+    (sum, paragraph) => sum + lineCountOf(paragraph, style.size, slot.width),
+    0,
+  );
+  return {
+    kind: "text",
+    ...slot,
+    height: lines * style.lineHeight,
+    paragraphs,
+    align: "left",
+    ...style,
+  };
 }
 
 /** The picture as large as the room allows, centred across it. */
@@ -71,12 +85,29 @@ export function fitInto(room: LayoutRect, picture: SizedPicture): LayoutRect {
 
 function inset({ x, y, width }: Slot, scale: number, indent = 0): Slot {
   const across = PADDING.across * scale;
-  return { x: x + across + indent, y: y + PADDING.down * scale, width: width - 2 * across - indent };
+  return {
+    x: x + across + indent,
+    y: y + PADDING.down * scale,
+    width: width - 2 * across - indent,
+  };
 }
 
-function frameAround(slot: Slot, last: LayoutRect, { scale, colors }: CardStyle, fill: string): BoxItem {
+function frameAround(
+  slot: Slot,
+  last: LayoutRect,
+  { scale, colors }: CardStyle,
+  fill: string,
+): BoxItem {
   const height = bottomOf(last) + PADDING.down * scale - slot.y;
-  return { kind: "box", ...slot, height, radius: 12 * scale, fill, stroke: colors.theme.border, strokeWidth: 1.5 };
+  return {
+    kind: "box",
+    ...slot,
+    height,
+    radius: 12 * scale,
+    fill,
+    stroke: colors.theme.border,
+    strokeWidth: 1.5,
+  };
 }
 
 /** `number` is the block's place in a sequence. */
@@ -89,11 +120,17 @@ export function blockCard(block: StageBlock, slot: Slot, style: CardStyle, numbe
 
   const picture = style.pictures.get(block.assetId ?? "");
   const pictureRect = picture && fitInto({ ...inner, height: style.pictureHeight }, picture);
-  if (pictureRect) items.push({ kind: "picture", ...pictureRect, picture, description: block.text });
+  if (pictureRect)
+    items.push({ kind: "picture", ...pictureRect, picture, description: block.text });
 
   const written = style.paragraphsOf(block);
-  const paragraphs = written.length > 0 || picture ? written : [plain(block.role === "image" ? MISSING_PICTURE : " ")];
-  const textTop = pictureRect ? bottomOf(pictureRect) + (paragraphs.length > 0 ? 6 * scale : 0) : inner.y;
+  const paragraphs =
+    written.length > 0 || picture
+      ? written
+      : [plain(block.role === "image" ? MISSING_PICTURE : " ")];
+  const textTop = pictureRect
+    ? bottomOf(pictureRect) + (paragraphs.length > 0 ? 6 * scale : 0)
+    : inner.y;
   const text = textItem({ ...inner, y: textTop }, paragraphs, {
     ...font,
     color: colors.textOf(block),
@@ -105,7 +142,14 @@ export function blockCard(block: StageBlock, slot: Slot, style: CardStyle, numbe
 
   if (number) {
     const badge = [plain(String(number).padStart(2, "0"))];
-    items.push(textItem(inset(slot, scale), badge, { ...font, size: 13 * scale, color: colors.theme.accent, bold: true }));
+    items.push(
+      textItem(inset(slot, scale), badge, {
+        ...font,
+        size: 13 * scale,
+        color: colors.theme.accent,
+        bold: true,
+      }),
+    );
   }
   if (block.role === "quote") {
     const rule = { x: slot.x + 4 * scale, y: inner.y, width: 3 * scale, height: text.height };
@@ -122,8 +166,15 @@ export function relationCard(relations: StageRelationItem[], slot: Slot, style: 
   const { scale, colors } = style;
   const font = { size: 14 * scale, lineHeight: 25 * scale };
   const inner = inset(slot, scale);
-  const heading = textItem(inner, [plain(`关联对照 (${relations.length})`)], { ...font, color: colors.theme.accent, bold: true });
+  const heading = textItem(inner, [plain(`关联对照 (${relations.length})`)], {
+    ...font,
+    color: colors.theme.accent,
+    bold: true,
+  });
   const rows = relations.map((relation) => plain(describeRelation(relation)));
-  const list = textItem({ ...inner, y: bottomOf(heading) }, rows, { ...font, color: colors.theme.ink });
+  const list = textItem({ ...inner, y: bottomOf(heading) }, rows, {
+    ...font,
+    color: colors.theme.ink,
+  });
   return { frame: frameAround(slot, list, style, colors.theme.surfaceAlt), items: [heading, list] };
 }

@@ -1,4 +1,11 @@
-import { resolveScenePalette, resolveStageBlockColor, resolveStageThemePalette, type StageBlock, type StageScene, stageBlockType } from "@velmora/format";
+import {
+  resolveScenePalette,
+  resolveStageBlockColor,
+  resolveStageThemePalette,
+  type StageBlock,
+  type StageScene,
+  stageBlockType,
+} from "@velmora/format";
 import { inkOf } from "../../drawing/drawing";
 import type { StageView } from "../view";
 
@@ -7,8 +14,14 @@ const FUNCTIONAL = /^rgba?\(\s*(\d+)\s*,\s*(\d+)\s*,\s*(\d+)\s*(?:,\s*(\d*\.?\d+
 
 function channelsOf(color: string): number[] | undefined {
   const ink = HEX.test(color) ? inkOf(color) : undefined;
-  if (ink) return [...[1, 3, 5].map((at) => Number.parseInt(ink.color.slice(at, at + 2), 16)), ink.opacity];
-  return FUNCTIONAL.exec(color)?.slice(1).map((part) => Number(part ?? 1));
+  if (ink)
+    return [
+      ...[1, 3, 5].map((at) => Number.parseInt(ink.color.slice(at, at + 2), 16)),
+      ink.opacity,
+    ];
+  return FUNCTIONAL.exec(color)
+    ?.slice(1)
+    .map((part) => Number(part ?? 1));
 }
 
 /** What a colour looks like on a ground, as "#RRGGBB". One that cannot be read leaves the ground. */
@@ -16,7 +29,9 @@ export function flatten(color: string, ground: string, opacity = 1): string {
   const [top, below] = [channelsOf(color.trim()), channelsOf(ground)];
   if (!top || !below) return ground;
   const alpha = Math.min(1, (top[3] ?? 1) * opacity);
-  const mixed = [0, 1, 2].map((at) => Math.min(255, top[at] ?? 0) * alpha + (below[at] ?? 0) * (1 - alpha));
+  const mixed = [0, 1, 2].map(
+    (at) => Math.min(255, top[at] ?? 0) * alpha + (below[at] ?? 0) * (1 - alpha),
+  );
   return `#${mixed.map((value) => Math.round(value).toString(16).padStart(2, "0")).join("")}`;
 }
 
@@ -24,11 +39,24 @@ export function flatten(color: string, ground: string, opacity = 1): string {
 export function colorsOf(stage: StageView, scene: StageScene) {
   const palette = resolveScenePalette(stage, scene);
   const standard = resolveStageThemePalette(palette.id);
-  const opaque = (name: "background" | "surface" | "ink" | "muted" | "accent") => flatten(palette[name], standard[name]);
-  const base = { background: opaque("background"), surface: opaque("surface"), ink: opaque("ink"), muted: opaque("muted"), accent: opaque("accent") };
-  const ownColorOf = (block: StageBlock, standIn: string) => flatten(resolveStageBlockColor(block.color, palette) ?? "", standIn);
+  const opaque = (name: "background" | "surface" | "ink" | "muted" | "accent") =>
+    flatten(palette[name], standard[name]);
+  const base = {
+    background: opaque("background"),
+    surface: opaque("surface"),
+    ink: opaque("ink"),
+    muted: opaque("muted"),
+    accent: opaque("accent"),
+  };
+  const ownColorOf = (block: StageBlock, standIn: string) =>
+    flatten(resolveStageBlockColor(block.color, palette) ?? "", standIn);
   return {
-    theme: { ...base, surfaceAlt: palette.surfaceAlt, border: flatten(palette.border, base.surface), accentSoft: flatten(palette.accentSoft, base.surface) },
+    theme: {
+      ...base,
+      surfaceAlt: palette.surfaceAlt,
+      border: flatten(palette.border, base.surface),
+      accentSoft: flatten(palette.accentSoft, base.surface),
+    },
     textOf: (block: StageBlock) => ownColorOf(block, base[stageBlockType(block).tone]),
     ruleOf: (block: StageBlock) => ownColorOf(block, base.accent),
   };

@@ -21,8 +21,14 @@ export function frameOf({ x, y, width, height }: LayoutRect) {
 export const TEXT_BOX = { margin: 0, valign: "top", fontFace: FONT, lang: "zh-CN" } as const;
 
 /** One paragraph as the library's runs. A table's cells are set apart by tab stops. */
-export function runsOf(paragraph: Paragraph, width: number, { bullet, ...style }: PptxGenJS.TextPropsOptions): PptxGenJS.TextProps[] {
-  const tabStops = paragraph.slice(1).map((_, index) => ({ position: inches((width * (index + 1)) / paragraph.length) }));
+export function runsOf(
+  paragraph: Paragraph,
+  width: number,
+  { bullet, ...style }: PptxGenJS.TextPropsOptions,
+): PptxGenJS.TextProps[] {
+  const tabStops = paragraph
+    .slice(1)
+    .map((_, index) => ({ position: inches((width * (index + 1)) / paragraph.length) }));
   const runs = paragraph.flatMap((cell, index) => (index > 0 ? [{ text: "\t" }, ...cell] : cell));
   return runs.map(({ text, bold, italic, struck, href }, index) => ({
     text,
@@ -39,21 +45,39 @@ export function runsOf(paragraph: Paragraph, width: number, { bullet, ...style }
   }));
 }
 
-export function addPicture(slide: PptxGenJS.Slide, picture: SizedPicture, rect: LayoutRect, description: string): void {
+export function addPicture(
+  slide: PptxGenJS.Slide,
+  picture: SizedPicture,
+  rect: LayoutRect,
+  description: string,
+): void {
   const data = buildAssetDataUri(picture.mimeType, bytesToBase64(picture.bytes));
   slide.addImage({ data, ...frameOf(rect), altText: cleanText(description) || "演说插图" });
 }
 
-export type SlideWriter = (deck: PptxGenJS, scene: StageScene, pictures: ReadonlyMap<string, SizedPicture>) => PptxGenJS.Slide[];
+export type SlideWriter = (
+  deck: PptxGenJS,
+  scene: StageScene,
+  pictures: ReadonlyMap<string, SizedPicture>,
+) => PptxGenJS.Slide[];
 
 /** The main line, and behind it the detours and the spare scenes as hidden slides. */
-export async function writeDeck(job: ExportJob, writeSlides: SlideWriter, masters: PptxGenJS.SlideMasterProps[] = []) {
+export async function writeDeck(
+  job: ExportJob,
+  writeSlides: SlideWriter,
+  masters: PptxGenJS.SlideMasterProps[] = [],
+) {
   const { default: Deck } = await import("pptxgenjs");
   const deck = new Deck();
   deck.defineLayout({ name: "stage", width: inches(PAGE.width), height: inches(PAGE.height) });
   deck.layout = "stage";
   deck.theme = { headFontFace: FONT, bodyFontFace: FONT };
-  Object.assign(deck, { title: cleanText(job.stage.title), subject: "", author: "澜栖脑图", company: "" });
+  Object.assign(deck, {
+    title: cleanText(job.stage.title),
+    subject: "",
+    author: "澜栖脑图",
+    company: "",
+  });
   for (const master of masters) deck.defineSlideMaster(master);
 
   const { mainScenes } = job.route;

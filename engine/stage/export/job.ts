@@ -1,4 +1,11 @@
-import { base64ToBytes, ownValue, resolveActiveRoute, type StageBlock, type StageExportRequest, type StageScene } from "@velmora/format";
+import {
+  base64ToBytes,
+  ownValue,
+  resolveActiveRoute,
+  type StageBlock,
+  type StageExportRequest,
+  type StageScene,
+} from "@velmora/format";
 import { fitPicture } from "../../drawing/canvas";
 import { sniffImageType } from "../../files/images";
 import type { Draft } from "../draft";
@@ -71,7 +78,8 @@ export class ExportJob {
   private leaveOutPicture(id: string, scenes: StageScene[], reason: string): void {
     const shows = ({ assetId }: StageBlock) => assetId === id;
     const scene = scenes.find(({ blocks }) => blocks.some(shows));
-    const name = scene?.blocks.find(shows)?.text || this.draft.assets.find((asset) => asset.id === id)?.name;
+    const name =
+      scene?.blocks.find(shows)?.text || this.draft.assets.find((asset) => asset.id === id)?.name;
     const picture = name ? `图片「${name}」` : `「${scene?.title}」中的图片`;
     this.omissions.add(`${picture}${reason}，已用说明文字代替。`);
   }

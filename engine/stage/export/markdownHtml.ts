@@ -7,13 +7,16 @@ type Attributes = Record<string, string | number | null | undefined>;
 
 /** `content` is markup: text must pass through `escapeXml` first. Attributes are escaped here. */
 export function tag(name: string, attributes: Attributes, ...content: string[]): string {
-  const written = Object.entries(attributes).map(([key, value]) => value === undefined || value === null ? "" : ` ${key}="${escapeXml(String(value))}"`);
+  const written = Object.entries(attributes).map(([key, value]) =>
+    value === undefined || value === null ? "" : ` ${key}="${escapeXml(String(value))}"`,
+  );
   const opening = `<${name}${written.join("")}>`;
   return name === "img" ? opening : `${opening}${content.join("")}</${name}>`;
 }
 
 export function markdownHtml(blocks: MarkdownBlock[], writeFormula: FormulaWriter): string {
-  const formula = (tex: string, display: boolean) => writeFormula(tex, display) ?? tag("code", {}, escapeXml(tex));
+  const formula = (tex: string, display: boolean) =>
+    writeFormula(tex, display) ?? tag("code", {}, escapeXml(tex));
   const inlines = (nodes: MarkdownInline[]) => nodes.map(inline).join("");
 
   function inline(node: MarkdownInline): string {
@@ -30,7 +33,13 @@ export function markdownHtml(blocks: MarkdownBlock[], writeFormula: FormulaWrite
       case "image":
         return escapeXml(node.alt);
       case "link":
-        return tag("a", LINK_PATTERN.test(node.href) ? { href: node.href, target: "_blank", rel: "noreferrer" } : {}, inlines(node.children));
+        return tag(
+          "a",
+          LINK_PATTERN.test(node.href)
+            ? { href: node.href, target: "_blank", rel: "noreferrer" }
+            : {},
+          inlines(node.children),
+        );
       default:
         return tag(node.type, {}, inlines(node.children));
     }
@@ -52,13 +61,24 @@ export function markdownHtml(blocks: MarkdownBlock[], writeFormula: FormulaWrite
         return tag("blockquote", {}, ...node.blocks.map(block));
       case "list": {
         const items = node.items.map(({ checked, children, subLists }) =>
-          tag("li", { class: checked === null ? null : checked ? "done" : "open" }, inlines(children), ...subLists.map(block)),
+          tag(
+            "li",
+            { class: checked === null ? null : checked ? "done" : "open" },
+            inlines(children),
+            ...subLists.map(block),
+          ),
         );
         return node.ordered ? tag("ol", { start: node.start }, ...items) : tag("ul", {}, ...items);
       }
       case "table": {
-        const row = (cell: string, cells: MarkdownInline[][]) => tag("tr", {}, ...cells.map((content) => tag(cell, {}, inlines(content))));
-        return tag("table", {}, row("th", node.headers), ...node.rows.map((cells) => row("td", cells)));
+        const row = (cell: string, cells: MarkdownInline[][]) =>
+          tag("tr", {}, ...cells.map((content) => tag(cell, {}, inlines(content))));
+        return tag(
+          "table",
+          {},
+          row("th", node.headers),
+          ...node.rows.map((cells) => row("td", cells)),
+        );
       }
     }
   }

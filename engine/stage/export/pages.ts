@@ -1,10 +1,30 @@
 import {
-  blockStatesAt, clampColumnRatio, DIMMED_BLOCK_OPACITY, filterVisibleCanvasBlocks, getSceneStepCount, placeOnFreeCanvas, relationItemsOf,
-  type StageBlock, type StageScene, splitColumns, UNTITLED_SCENE, usesFreeCanvas,
+  blockStatesAt,
+  clampColumnRatio,
+  DIMMED_BLOCK_OPACITY,
+  filterVisibleCanvasBlocks,
+  getSceneStepCount,
+  placeOnFreeCanvas,
+  relationItemsOf,
+  type StageBlock,
+  type StageScene,
+  splitColumns,
+  UNTITLED_SCENE,
+  usesFreeCanvas,
 } from "@velmora/format";
 import type { LayoutRect } from "@velmora/geometry";
 import { clampText } from "../../drawing/wrap";
-import { type BoxItem, blockCard, bottomOf, type Card, type CardStyle, type PageItem, relationCard, type Slot, textItem } from "./cards";
+import {
+  type BoxItem,
+  blockCard,
+  bottomOf,
+  type Card,
+  type CardStyle,
+  type PageItem,
+  relationCard,
+  type Slot,
+  textItem,
+} from "./cards";
 import { colorsOf, flatten, type SceneColors } from "./colors";
 import type { ExportJob, SizedPicture } from "./job";
 import { plain } from "./paragraphs";
@@ -37,8 +57,22 @@ function headingOf(scene: StageScene, { theme }: SceneColors): PageItem[] {
   const lineHeight = lines.length > 1 ? 36 : 64;
   const [chapter = ""] = clampText(scene.chapter ?? "", 18, BODY.width);
   return [
-    textItem({ ...BODY, y: 76 }, lines.map(plain), { size, lineHeight, color: theme.ink, bold: true }),
-    ...(chapter ? [textItem({ ...BODY, y: 46 }, [plain(chapter)], { size: 18, lineHeight: 28, color: theme.accent, bold: true })] : []),
+    textItem({ ...BODY, y: 76 }, lines.map(plain), {
+      size,
+      lineHeight,
+      color: theme.ink,
+      bold: true,
+    }),
+    ...(chapter
+      ? [
+          textItem({ ...BODY, y: 46 }, [plain(chapter)], {
+            size: 18,
+            lineHeight: 28,
+            color: theme.accent,
+            bold: true,
+          }),
+        ]
+      : []),
   ];
 }
 
@@ -57,7 +91,12 @@ export function columnsOf(scene: StageScene): { area: LayoutRect; blocks: StageB
 }
 
 /** Stacks cards down the area, going on beside them while it has another of its `flows` left. */
-function stack(makers: ((slot: Slot) => Card)[], area: LayoutRect, flows: number, gap: number): Card[] {
+function stack(
+  makers: ((slot: Slot) => Card)[],
+  area: LayoutRect,
+  flows: number,
+  gap: number,
+): Card[] {
   const width = (area.width - gap * (flows - 1)) / flows;
   let [flow, y] = [0, area.y];
   return makers.map((make) => {
@@ -76,8 +115,12 @@ function cardsInColumns(scene: StageScene, style: CardStyle, flows: number): Car
   const relations = scene.layout === "relation" ? relationItemsOf(scene) : [];
   return columnsOf(scene).flatMap(({ area, blocks }) => {
     const own = { ...style, pictureHeight: style.pictureHeight * (blocks.length === 1 ? 2 : 1) };
-    const makers = blocks.map((block, index) => (slot: Slot) => blockCard(block, slot, own, scene.layout === "sequence" ? index + 1 : undefined));
-    const panel = relations.length > 0 ? [(slot: Slot) => relationCard(relations, slot, style)] : [];
+    const makers = blocks.map(
+      (block, index) => (slot: Slot) =>
+        blockCard(block, slot, own, scene.layout === "sequence" ? index + 1 : undefined),
+    );
+    const panel =
+      relations.length > 0 ? [(slot: Slot) => relationCard(relations, slot, style)] : [];
     return stack([...makers, ...panel], area, flows, CARD_GAP * style.scale);
   });
 }
@@ -85,7 +128,11 @@ function cardsInColumns(scene: StageScene, style: CardStyle, flows: number): Car
 function cardsOnCanvas(body: StageBlock[], style: CardStyle): Card[] {
   return body.map((block) => {
     const { left, top, width } = placeOnFreeCanvas(block, BODY);
-    return blockCard(block, { x: BODY.x + left, y: BODY.y + top, width }, { ...style, pictureHeight: style.pictureHeight / 2 });
+    return blockCard(
+      block,
+      { x: BODY.x + left, y: BODY.y + top, width },
+      { ...style, pictureHeight: style.pictureHeight / 2 },
+    );
   });
 }
 
@@ -95,15 +142,27 @@ export class ScenePages {
   private readonly body: StageBlock[];
   private readonly cards: Card[] = [];
 
-  constructor(private readonly scene: StageScene, job: ExportJob, pictures: ReadonlyMap<string, SizedPicture>) {
+  constructor(
+    private readonly scene: StageScene,
+    job: ExportJob,
+    pictures: ReadonlyMap<string, SizedPicture>,
+  ) {
     this.colors = colorsOf(job.stage, scene);
     this.body = filterVisibleCanvasBlocks(scene);
     const texts = new Map(this.body.map((block) => [block, job.paragraphsOf(block)]));
     const paragraphsOf = (block: StageBlock) => texts.get(block) ?? [];
 
     for (const { scale, flows } of FITS) {
-      const style = { scale, colors: this.colors, pictureHeight: 130 * scale, paragraphsOf, pictures };
-      this.cards = usesFreeCanvas(scene.layout, this.body) ? cardsOnCanvas(this.body, style) : cardsInColumns(scene, style, flows);
+      const style = {
+        scale,
+        colors: this.colors,
+        pictureHeight: 130 * scale,
+        paragraphsOf,
+        pictures,
+      };
+      this.cards = usesFreeCanvas(scene.layout, this.body)
+        ? cardsOnCanvas(this.body, style)
+        : cardsInColumns(scene, style, flows);
       if (this.cards.every(({ frame }) => bottomOf(frame) <= bottomOf(BODY) + 1)) return;
     }
     job.omissions.add(`「${scene.title || UNTITLED_SCENE}」的内容超出了一页，请先拆幕再导出。`);
@@ -124,17 +183,26 @@ export class ScenePages {
     if (!block) return [frame, ...items];
     const { shown, emphasized, focused, dimmed } = blockStatesAt(this.body, step)(block);
     const { accent, accentSoft, background } = this.colors.theme;
-    const lit: BoxItem = { ...frame, ...(emphasized && { fill: accentSoft }), ...(focused && { stroke: accent, strokeWidth: 3 }) };
+    const lit: BoxItem = {
+      ...frame,
+      ...(emphasized && { fill: accentSoft }),
+      ...(focused && { stroke: accent, strokeWidth: 3 }),
+    };
     if (!shown) return [];
     if (!dimmed) return [lit, ...items];
     const fade = (color: string) => flatten(color, background, DIMMED_BLOCK_OPACITY);
     return [lit, ...items].map((item) => {
       if (item.kind === "text") return { ...item, color: fade(item.color) };
-      return item.kind === "box" ? { ...item, fill: fade(item.fill), stroke: item.stroke && fade(item.stroke) } : item;
+      return item.kind === "box"
+        ? { ...item, fill: fade(item.fill), stroke: item.stroke && fade(item.stroke) }
+        : item;
     });
   }
 
   private pageOf(items: PageItem[]): Page {
-    return { background: this.colors.theme.background, items: [...headingOf(this.scene, this.colors), ...items] };
+    return {
+      background: this.colors.theme.background,
+      items: [...headingOf(this.scene, this.colors), ...items],
+    };
   }
 }

@@ -1,6 +1,12 @@
 import { LINK_PATTERN, type StageBlock, sanitizeStageBlockText } from "@velmora/format";
-import { type MarkdownBlock, type MarkdownInline, type MarkdownList, parseMarkdownBlocks, parseMarkdownInline } from "@velmora/markdown";
 import { textAdvance } from "@velmora/geometry";
+import {
+  type MarkdownBlock,
+  type MarkdownInline,
+  type MarkdownList,
+  parseMarkdownBlocks,
+  parseMarkdownInline,
+} from "@velmora/markdown";
 import { wrapText } from "../../drawing/wrap";
 import { cleanText } from "../../files/text";
 
@@ -26,7 +32,9 @@ export const plain = (text: string): Paragraph => [[{ text: cleanText(text).repl
 export function markdownOf(block: StageBlock): MarkdownBlock[] {
   const text = cleanText(sanitizeStageBlockText(block)).trim();
   const isInline = block.role === "title" || block.level === "title" || block.role === "image";
-  return isInline && text ? [{ type: "paragraph", children: parseMarkdownInline(text) }] : parseMarkdownBlocks(text);
+  return isInline && text
+    ? [{ type: "paragraph", children: parseMarkdownInline(text) }]
+    : parseMarkdownBlocks(text);
 }
 
 function runsOf(nodes: MarkdownInline[], math: Linearise, style: Partial<Run> = {}): Run[] {
@@ -42,7 +50,11 @@ function runsOf(nodes: MarkdownInline[], math: Linearise, style: Partial<Run> = 
       case "image":
         return { ...style, text: cleanText(node.alt) };
       case "link":
-        return runsOf(node.children, math, LINK_PATTERN.test(node.href) ? { ...style, href: node.href } : style);
+        return runsOf(
+          node.children,
+          math,
+          LINK_PATTERN.test(node.href) ? { ...style, href: node.href } : style,
+        );
       default:
         return runsOf(node.children, math, { ...style, ...STYLES[node.type] });
     }
@@ -61,7 +73,10 @@ function linesOf(runs: Run[]): Paragraph[] {
   return lines.filter((line) => line.length > 0).map((line) => [line]);
 }
 
-export const prefixed = (text: string, [first = [], ...cells]: Paragraph): Paragraph => [[{ text }, ...first], ...cells];
+export const prefixed = (text: string, [first = [], ...cells]: Paragraph): Paragraph => [
+  [{ text }, ...first],
+  ...cells,
+];
 
 function listParagraphs({ items, ordered, start }: MarkdownList, math: Linearise): Paragraph[] {
   return items.flatMap(({ checked, children, subLists }, index) => {
@@ -76,7 +91,9 @@ export function paragraphsOf(blocks: MarkdownBlock[], math: Linearise): Paragrap
     switch (block.type) {
       case "heading":
       case "paragraph":
-        return linesOf(runsOf(block.children, math, { bold: block.type === "heading" || undefined }));
+        return linesOf(
+          runsOf(block.children, math, { bold: block.type === "heading" || undefined }),
+        );
       case "code":
         return linesOf([{ text: block.value }]);
       case "math":
@@ -86,7 +103,9 @@ export function paragraphsOf(blocks: MarkdownBlock[], math: Linearise): Paragrap
       case "list":
         return listParagraphs(block, math);
       case "table":
-        return [block.headers, ...block.rows].map((row, index) => row.map((cell) => runsOf(cell, math, { bold: index === 0 || undefined })));
+        return [block.headers, ...block.rows].map((row, index) =>
+          row.map((cell) => runsOf(cell, math, { bold: index === 0 || undefined })),
+        );
       default:
         return [];
     }
@@ -111,5 +130,8 @@ export function wrapRuns(runs: Run[], size: number, width: number): Run[][] {
 }
 
 export function lineCountOf(paragraph: Paragraph, size: number, width: number): number {
-  return Math.max(1, ...paragraph.map((cell) => wrapRuns(cell, size, width / paragraph.length).length));
+  return Math.max(
+    1,
+    ...paragraph.map((cell) => wrapRuns(cell, size, width / paragraph.length).length),
+  );
 }

@@ -1,6 +1,16 @@
 import {
-  buildAssetDataUri, bytesToBase64, encodeUtf8, filterVisibleCanvasBlocks, getSceneStepCount, placeOnFreeCanvas, relationItemsOf,
-  type StageBlock, type StageScene, stageBlockType, UNTITLED_SCENE, usesFreeCanvas,
+  buildAssetDataUri,
+  bytesToBase64,
+  encodeUtf8,
+  filterVisibleCanvasBlocks,
+  getSceneStepCount,
+  placeOnFreeCanvas,
+  relationItemsOf,
+  type StageBlock,
+  type StageScene,
+  stageBlockType,
+  UNTITLED_SCENE,
+  usesFreeCanvas,
 } from "@velmora/format";
 import { parseMarkdownBlocks } from "@velmora/markdown";
 import { type Zippable, zipSync } from "fflate";
@@ -13,7 +23,8 @@ import { columnsOf } from "./pages";
 import { markdownOf } from "./paragraphs";
 import { PLAYER_SCRIPT, PLAYER_STYLE } from "./playerPage";
 
-const POLICY = "default-src 'none'; img-src 'self' data: file:; style-src 'unsafe-inline'; script-src 'unsafe-inline'";
+const POLICY =
+  "default-src 'none'; img-src 'self' data: file:; style-src 'unsafe-inline'; script-src 'unsafe-inline'";
 const BASE_FONT_SIZE = 16;
 /** On a canvas of this size, a position is ten times its percentage. */
 const PER_MILLE = { width: 1000, height: 1000 };
@@ -25,7 +36,11 @@ interface Writer {
   pictureIds: string[];
 }
 
-function card(block: StageBlock, { job, colors, pictureIds }: Writer, { number = 0, position = "" } = {}): string {
+function card(
+  block: StageBlock,
+  { job, colors, pictureIds }: Writer,
+  { number = 0, position = "" } = {},
+): string {
   const { fontSize, lineHeight, fontWeight } = stageBlockType(block);
   const style = [
     `color:${colors.textOf(block)}`,
@@ -38,10 +53,19 @@ function card(block: StageBlock, { job, colors, pictureIds }: Writer, { number =
   ];
   const picture = pictureIds.indexOf(block.assetId ?? "");
   const text = markdownHtml(markdownOf(block), job.writeFormula);
-  const content = picture >= 0 ? tag("img", { "data-picture": picture, alt: block.text || "演说插图" }) + text : text || (block.role === "image" ? MISSING_PICTURE : "&nbsp;");
+  const content =
+    picture >= 0
+      ? tag("img", { "data-picture": picture, alt: block.text || "演说插图" }) + text
+      : text || (block.role === "image" ? MISSING_PICTURE : "&nbsp;");
   return tag(
     "div",
-    { class: `card ${block.role}`, style: style.join(";"), "data-appear": block.appearAt ?? 0, "data-emphasize": block.emphasizeAt, "data-focus": block.focusAt },
+    {
+      class: `card ${block.role}`,
+      style: style.join(";"),
+      "data-appear": block.appearAt ?? 0,
+      "data-emphasize": block.emphasizeAt,
+      "data-focus": block.focusAt,
+    },
     number ? tag("b", { class: "number" }, String(number).padStart(2, "0")) : "",
     tag("div", {}, content),
   );
@@ -51,7 +75,11 @@ function relationPanel(scene: StageScene): string {
   const relations = scene.layout === "relation" ? relationItemsOf(scene) : [];
   if (relations.length === 0) return "";
   const rows = relations.map((relation) => tag("p", {}, escapeXml(describeRelation(relation))));
-  return tag("div", { class: "card relations" }, tag("div", {}, tag("h3", {}, `关联对照 (${relations.length})`), ...rows));
+  return tag(
+    "div",
+    { class: "card relations" },
+    tag("div", {}, tag("h3", {}, `关联对照 (${relations.length})`), ...rows),
+  );
 }
 
 function body(scene: StageScene, writer: Writer): string {
@@ -59,13 +87,22 @@ function body(scene: StageScene, writer: Writer): string {
   if (usesFreeCanvas(scene.layout, blocks)) {
     const cards = blocks.map((block) => {
       const { left, top, width } = placeOnFreeCanvas(block, PER_MILLE);
-      return card(block, writer, { position: `left:${left / 10}%;top:${top / 10}%;width:${width / 10}%` });
+      return card(block, writer, {
+        position: `left:${left / 10}%;top:${top / 10}%;width:${width / 10}%`,
+      });
     });
     return tag("div", { class: "canvas" }, ...cards);
   }
   const columns = columnsOf(scene).map(({ area, blocks }) => {
-    const cards = blocks.map((block, index) => card(block, writer, { number: scene.layout === "sequence" ? index + 1 : 0 }));
-    return tag("div", { class: "column", style: `flex:${Math.round(area.width)}` }, ...cards, relationPanel(scene));
+    const cards = blocks.map((block, index) =>
+      card(block, writer, { number: scene.layout === "sequence" ? index + 1 : 0 }),
+    );
+    return tag(
+      "div",
+      { class: "column", style: `flex:${Math.round(area.width)}` },
+      ...cards,
+      relationPanel(scene),
+    );
   });
   return tag("div", { class: "columns" }, ...columns);
 }
@@ -74,11 +111,19 @@ const titleOf = (scene: StageScene) => escapeXml(scene.title || UNTITLED_SCENE);
 
 function section(scene: StageScene, isSide: boolean, job: ExportJob, pictureIds: string[]): string {
   const colors = colorsOf(job.stage, scene);
-  const theme = Object.entries(colors.theme).map(([name, color]) => `--${name}:${color}`).join(";");
+  const theme = Object.entries(colors.theme)
+    .map(([name, color]) => `--${name}:${color}`)
+    .join(";");
   const notes = markdownHtml(parseMarkdownBlocks(scene.speakerNotes), job.writeFormula);
   return tag(
     "section",
-    { class: scene.transition, hidden: "", "data-theme": theme, "data-last-step": getSceneStepCount(scene), "data-side": isSide ? 1 : null },
+    {
+      class: scene.transition,
+      hidden: "",
+      "data-theme": theme,
+      "data-last-step": getSceneStepCount(scene),
+      "data-side": isSide ? 1 : null,
+    },
     scene.chapter ? tag("p", { class: "chapter" }, escapeXml(scene.chapter)) : "",
     tag("h2", {}, titleOf(scene)),
     body(scene, { job, colors, pictureIds }),
@@ -87,12 +132,17 @@ function section(scene: StageScene, isSide: boolean, job: ExportJob, pictureIds:
 }
 
 /** `sourceOf` says where the page finds each picture. */
-function writePlayer(job: ExportJob, sourceOf: (picture: Picture, index: number) => string): string {
+function writePlayer(
+  job: ExportJob,
+  sourceOf: (picture: Picture, index: number) => string,
+): string {
   const mainCount = job.route.mainScenes.length;
   const scenes = [...job.route.mainScenes, ...job.sideScenes];
   const pictures = job.pictures(scenes);
   const pictureIds = [...pictures.keys()];
-  const options = scenes.map((scene, value) => tag("option", { value }, `${value < mainCount ? `${value + 1}.` : "补充："} ${titleOf(scene)}`));
+  const options = scenes.map((scene, value) =>
+    tag("option", { value }, `${value < mainCount ? `${value + 1}.` : "补充："} ${titleOf(scene)}`),
+  );
   return [
     '<!doctype html><html lang="zh-CN"><head><meta charset="utf-8">',
     '<meta name="viewport" content="width=device-width,initial-scale=1">',
@@ -110,14 +160,20 @@ function writePlayer(job: ExportJob, sourceOf: (picture: Picture, index: number)
     tag("button", { id: "fullscreen" }, "全屏"),
     "</nav>",
     // Only data addresses and file names of our own making, so nothing here can end the element.
-    tag("script", { id: "pictures", type: "application/json" }, JSON.stringify([...pictures.values()].map(sourceOf))),
+    tag(
+      "script",
+      { id: "pictures", type: "application/json" },
+      JSON.stringify([...pictures.values()].map(sourceOf)),
+    ),
     tag("script", {}, PLAYER_SCRIPT),
     "</body></html>\n",
   ].join("\n");
 }
 
 export function writeSingleFilePlayer(job: ExportJob): string {
-  return writePlayer(job, ({ mimeType, bytes }) => buildAssetDataUri(mimeType, bytesToBase64(bytes)));
+  return writePlayer(job, ({ mimeType, bytes }) =>
+    buildAssetDataUri(mimeType, bytesToBase64(bytes)),
+  );
 }
 
 export function writeOfflinePackage(job: ExportJob): Uint8Array {

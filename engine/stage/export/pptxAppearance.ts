@@ -10,11 +10,19 @@ function addItem(slide: PptxGenJS.Slide, item: PageItem): void {
   } else if (item.kind === "box") {
     const { radius, fill, stroke, strokeWidth = 0 } = item;
     const line = stroke ? { color: colorOf(stroke), width: points(strokeWidth) } : undefined;
-    slide.addShape("roundRect", { ...frameOf(item), rectRadius: inches(radius), fill: { color: colorOf(fill) }, line });
+    slide.addShape("roundRect", {
+      ...frameOf(item),
+      rectRadius: inches(radius),
+      fill: { color: colorOf(fill) },
+      line,
+    });
   } else {
     const { paragraphs, width, size, lineHeight, color, align, bold, italic } = item;
     const style = { fontSize: points(size), color: colorOf(color), bold, italic };
-    slide.addText(paragraphs.flatMap((paragraph) => runsOf(paragraph, width, style)), { ...TEXT_BOX, ...frameOf(item), align, lineSpacing: points(lineHeight) });
+    slide.addText(
+      paragraphs.flatMap((paragraph) => runsOf(paragraph, width, style)),
+      { ...TEXT_BOX, ...frameOf(item), align, lineSpacing: points(lineHeight) },
+    );
   }
 }
 

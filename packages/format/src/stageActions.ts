@@ -1,19 +1,23 @@
 import type { ImportedAsset } from "./fileActions";
 import type { PublishedStage, StagePayload, StageThemeId } from "./stage";
 import type { StageCommand } from "./stageCommands";
+import type { ExportPayload } from "./transfer";
 
 export type StageStrategy = "structured";
 /** An import becomes a new route, or takes the place of the whole presentation. */
 export type StageImportMode = "route" | "replace";
 
-export type StageExportFormat =
-  | "pptx-editable"
-  | "pptx-appearance"
-  | "pdf-final"
-  | "pdf-steps"
-  | "html"
-  | "offline-zip"
-  | "stage-json";
+export const STAGE_FILE_FORMATS = [
+  "pptx-editable",
+  "pptx-appearance",
+  "pdf-final",
+  "pdf-steps",
+  "html",
+  "offline-zip",
+  "stage-json",
+] as const;
+
+export type StageExportFormat = (typeof STAGE_FILE_FORMATS)[number];
 
 export interface OpenStageOptions {
   sheetId?: string;
@@ -58,6 +62,7 @@ export interface StageEngineActions {
     ImportOptions & { bytesBase64: string },
     { importedAssets?: ImportedAsset[] }
   >;
+  exportStageFile: { payload: StageExportRequest; extras: { exportPayload: ExportPayload } };
   projectStagePublication: {
     payload: { publicationId?: string };
     extras: { stagePublication: StagePublicationProjection };

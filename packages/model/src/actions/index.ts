@@ -31,7 +31,7 @@ export interface AppActions
     Partial<CloudDocumentActions>,
     Partial<SharingActions>,
     Partial<PresenceActions>,
-    Partial<StageActions>,
+    StageActions,
     CastingActions,
     Partial<AiActions>,
     Partial<PhotoActions> {}
