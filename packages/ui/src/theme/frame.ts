@@ -24,8 +24,10 @@ export interface PresentationFrame {
 }
 
 /** Turns a builder of coloured styles into one that runs once for each colour set. */
-export function perPalette<T>(build: (colors: PaletteColors) => T): (colors: PaletteColors) => T {
-  const built = new WeakMap<PaletteColors, T>();
+export function perPalette<T, Colors extends object = PaletteColors>(
+  build: (colors: Colors) => T,
+): (colors: Colors) => T {
+  const built = new WeakMap<Colors, T>();
   return (colors) => {
     const value = built.get(colors) ?? build(colors);
     built.set(colors, value);

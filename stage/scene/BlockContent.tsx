@@ -1,0 +1,118 @@
+import {
+  resolveStageBlockColor,
+  type StageBlock,
+  sanitizeStageBlockText,
+  stageBlockType,
+} from "@velmora/format";
+import { CENTERED, font, NativeRichInline, UiIcon } from "@velmora/ui";
+import { Image, StyleSheet, Text, View } from "react-native";
+import { StageMarkdown } from "../controls/StageMarkdown";
+import { outlined, perTheme } from "../controls/themeStyles";
+import { resolveBlockImageUri } from "./imageAddress";
+import type { Canvas } from "./sceneProps";
+
+const BLANK_BLOCK = "（空白内容块）";
+const CODE_BACKGROUND = "rgba(128, 148, 138, 0.18)";
+
+interface BlockProps {
+  canvas: Canvas;
+  block: StageBlock;
+}
+
+function alignmentOf({ align }: StageBlock) {
+  if (align === "center") return { textAlign: "center", alignSelf: "center" } as const;
+  if (align === "end") return { textAlign: "right", alignSelf: "flex-end" } as const;
+  return { textAlign: "left", alignSelf: "stretch" } as const;
+}
+
+export function BlockContent({ canvas, block, emphasized }: BlockProps & { emphasized: boolean }) {
+  const { theme, compactLandscape: compact } = canvas;
+  const { fontSize, lineHeight, fontWeight, italic, tone } = stageBlockType(block, {
+    emphasized,
+    compact,
+  });
+  const { textAlign, alignSelf } = alignmentOf(block);
+  const color = resolveStageBlockColor(block.color, theme) ?? theme[tone];
+  const look = { fontSize, lineHeight, color, textAlign };
+  const text = sanitizeStageBlockText(block).trim();
+  const inline = (content: string) => (
+    <NativeRichInline
+      {...look}
+      text={content}
+      style={[look, { fontWeight, fontStyle: italic ? "italic" : "normal" }]}
+      linkColor={theme.accent}
+      interactiveLinks={false}
+      codeBg={CODE_BACKGROUND}
+    />
+  );
+
+  if (block.role === "image") {
+    return (
+      <View style={stylesOf(theme).figure}>
+        <BlockImage canvas={canvas} block={block} caption={text} />
+        {text ? inline(text) : null}
+      </View>
+    );
+  }
+  if (!text || block.role === "title" || block.level === "title")
+    return inline(text || BLANK_BLOCK);
+  // Markdown has no alignment of its own, so it is placed as a whole.
+  return (
+    <View style={{ alignSelf, maxWidth: "100%" }}>
+      <StageMarkdown
+        theme={theme}
+        text={block.text}
+        textColor={color}
+        baseFontSize={fontSize}
+        baseLineHeight={lineHeight}
+      />
+    </View>
+  );
+}
+
+function BlockImage({ canvas, block, caption }: BlockProps & { caption: string }) {
+  const { theme, compactLandscape, failedImages, onImageFailed } = canvas;
+  const styles = stylesOf(theme);
+  const key = `${block.id}:${block.assetId ?? ""}`;
+  const failed = failedImages.has(key);
+  const uri = resolveBlockImageUri(block, canvas);
+  if (uri && !failed) {
+    return (
+      <Image
+        source={{ uri }}
+        resizeMode="contain"
+        aria-label={caption || "演说插图"}
+        onError={() => onImageFailed(key)}
+        style={[styles.image, { height: compactLandscape ? 128 : 184 }]}
+      />
+    );
+  }
+  const absence = block.assetId
+    ? "图片资源暂未下载到本机，请同步后查看"
+    : "尚未绑定图片，可在工作台选择图片";
+  return (
+    <View testID={`jor-stage-image-fallback-${block.id}`} style={styles.fallback}>
+      <UiIcon name="image" color={theme.muted} />
+      <Text style={styles.fallbackText}>
+        {failed ? "图片加载失败，可在工作台替换或重新同步资源" : absence}
+      </Text>
+    </View>
+  );
+}
+
+const stylesOf = perTheme((theme) =>
+  StyleSheet.create({
+    figure: { gap: 8, paddingVertical: 3 },
+    image: { width: "100%", borderRadius: 10, backgroundColor: theme.surfaceAlt },
+    fallback: {
+      ...CENTERED,
+      ...outlined(theme.surfaceAlt, theme.border),
+      minHeight: 112,
+      padding: 12,
+      gap: 8,
+      borderRadius: 10,
+      borderStyle: "dashed",
+    },
+    fallbackText: { ...font(13, 19), textAlign: "center", color: theme.muted },
+  }),
+);

@@ -1,0 +1,28 @@
+import type { StageBlock, StageScene, StageThemePalette } from "@velmora/format";
+import type { ImageSources } from "./imageAddress";
+
+export type StageMode = "play" | "studio";
+
+export interface StageCanvasProps extends ImageSources {
+  scene: StageScene;
+  theme: StageThemePalette;
+  /** The studio shows every block with its marks. Playing reveals them step by step. */
+  mode: StageMode;
+  currentStep: number;
+  selectedBlockId?: string | null;
+  /** Stacks the two columns. */
+  isNarrowPortrait: boolean;
+  /** Smaller type and pictures. */
+  compactLandscape: boolean;
+  onSelectBlock?: (blockId: string) => void;
+  /** A tap on a block outside the studio. */
+  onPressBlockText?: (block: StageBlock) => void;
+  onRequestRepairBlock?: (block: StageBlock) => void;
+}
+
+/** What the parts of a scene are drawn with. */
+export interface Canvas extends StageCanvasProps {
+  /** Pictures that did not load, and are not tried again. */
+  failedImages: ReadonlySet<string>;
+  onImageFailed(key: string): void;
+}
