@@ -41,6 +41,7 @@ export function CameraChips({ frame, scale, minimapOpen, onClose, ...camera }: C
           testID="jor-phone-zoom-reset"
           onPress={camera.onZoomReset}
           style={STEADY}
+          textStyle={{ fontVariant: ["tabular-nums"] }}
         />
         <Chip
           {...chip}

@@ -24,6 +24,9 @@ export const dialogStyles = StyleSheet.create({
   themeBranchDot: circle(7),
   inspectorWrap: { gap: 16 },
   inspectorBlock: { gap: 8 },
+  inspectorCard: { padding: 12, borderWidth: 1 },
+  /** Shares its row equally with the other chips. */
+  evenChip: { flex: 1, paddingHorizontal: 0 },
   linkRow: {
     ...ROW,
     ...padding(10, 6),

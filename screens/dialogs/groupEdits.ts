@@ -5,8 +5,10 @@ export type GroupKind = GroupRef["kind"];
 
 export const GROUP_NAMES: Record<GroupKind, string> = { boundary: "外框", summary: "概要" };
 
-export function groupsOfKind({ groups }: EngineDocument, kind: GroupKind): DocumentGroup[] {
-  return (kind === "boundary" ? groups?.boundaries : groups?.summaries) ?? [];
+const NONE: readonly DocumentGroup[] = [];
+
+export function groupsOfKind({ groups }: EngineDocument, kind: GroupKind) {
+  return (kind === "boundary" ? groups?.boundaries : groups?.summaries) ?? NONE;
 }
 
 export function updateGroup(actions: AppActions, { kind, id }: GroupRef, patch: SummaryPatch) {

@@ -1,9 +1,11 @@
 import type { DocumentNode } from "@velmora/format";
-import { ConfirmedTextInput, fieldLook, font } from "@velmora/ui";
+import { AlertLine, ConfirmedTextInput, fieldLook, font } from "@velmora/ui";
 import { memo, useState } from "react";
-import { ScrollView, StyleSheet } from "react-native";
+import { ScrollView, StyleSheet, View } from "react-native";
+import { useOperationRunner } from "../dialogs/useOperationRunner";
 import { InspectorTabs } from "./InspectorTabs";
 import type { DraftInputs, ExtrasInputs, InspectorTab } from "./inspectorProps";
+import { NodeInspectorExtras } from "./NodeInspectorExtras";
 import { NoteArea } from "./NoteArea";
 import { testIds } from "./testIds";
 
@@ -18,40 +20,71 @@ interface NodeInspectorContentProps extends DraftInputs, Omit<ExtrasInputs, "nod
 export const NodeInspectorContent = memo(function NodeInspectorContent(
   props: NodeInspectorContentProps,
 ) {
-  const { frame, compact, docked, maxHeight } = props;
+  const { error, setError, report } = useOperationRunner();
+  const { frame, node, compact, docked, maxHeight } = props;
   const [tab, setTab] = useState<InspectorTab>("content");
   const testId = testIds(props.suppressTestIds);
   const look = fieldLook(frame);
   return (
-    <ScrollView
-      keyboardShouldPersistTaps="handled"
-      style={[own.scroller, { maxHeight }]}
-      contentContainerStyle={[
-        frame.styles.form,
-        own.body,
-        compact && frame.styles.formCompact,
-        docked && own.docked,
-      ]}
-    >
-      <ConfirmedTextInput
-        {...look}
-        ref={props.propTitleInputRef}
-        testID={testId("jor-note-node-title")}
-        aria-label="节点标题"
-        placeholder="输入节点标题…"
-        value={props.draft.title}
-        editable={!props.busy && !props.readonly}
-        onChangeText={props.onChangeTitle}
-        style={[look.style, frame.styles.noteTitle, compact && own.compactTitle]}
-      />
-      <InspectorTabs frame={frame} value={tab} testId={testId} onChange={setTab} />
-      {tab === "content" && <NoteArea {...props} />}
-    </ScrollView>
+    <View style={[own.scroller, { maxHeight }]}>
+      {/* Outside the scrolling body, where it would often be out of sight. */}
+      {error !== "" && (
+        <View style={own.error}>
+          <AlertLine frame={frame} text={error} />
+        </View>
+      )}
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        style={own.scroller}
+        contentContainerStyle={[
+          frame.styles.form,
+          own.body,
+          compact && frame.styles.formCompact,
+          docked && own.docked,
+        ]}
+      >
+        <ConfirmedTextInput
+          {...look}
+          ref={props.propTitleInputRef}
+          testID={testId("jor-note-node-title")}
+          aria-label="节点标题"
+          placeholder="输入节点标题…"
+          value={props.draft.title}
+          editable={!props.busy && !props.readonly}
+          onChangeText={props.onChangeTitle}
+          style={[look.style, frame.styles.noteTitle, compact && own.compactTitle]}
+        />
+        <InspectorTabs frame={frame} value={tab} testId={testId} onChange={setTab} />
+        {tab === "content" && <NoteArea {...props} />}
+        {node && (
+          <NodeInspectorExtras
+            activeTab={tab}
+            node={node}
+            report={report}
+            showError={setError}
+            frame={frame}
+            document={props.document}
+            actions={props.actions}
+            readonly={props.readonly}
+            noteFormat={props.noteFormat}
+            assetDataUris={props.assetDataUris}
+            suppressTestIds={props.suppressTestIds}
+            onChangeNoteFormat={props.onChangeNoteFormat}
+            onCommitBeforeAction={props.onCommitBeforeAction}
+            onSelectNodeById={props.onSelectNodeById}
+            onStartCanvasConnect={props.onStartCanvasConnect}
+            onOpenGroupDetail={props.onOpenGroupDetail}
+            onCloseSheet={props.onCloseSheet}
+          />
+        )}
+      </ScrollView>
+    </View>
   );
 });
 
 const own = StyleSheet.create({
   scroller: { flexShrink: 1 },
+  error: { paddingHorizontal: 16, paddingVertical: 6 },
   body: { gap: 10 },
   docked: { paddingHorizontal: 16, paddingBottom: 20 },
   compactTitle: font(15, 21),

@@ -70,7 +70,18 @@ export function collectGroupCoveredIds(nodes: Nodes, group: GroupRange): string[
 }
 
 export function isNodeInGroupRange(nodes: Nodes, group: GroupRange, nodeId: string): boolean {
-  return collectGroupCoveredIds(nodes, group).includes(nodeId);
+  return groupsCoveringNode(nodes, [group], nodeId).length > 0;
+}
+
+/** The groups whose run holds the node or one of its ancestors. */
+export function groupsCoveringNode<Group extends GroupRange>(
+  nodes: Nodes,
+  groups: readonly Group[],
+  nodeId: string,
+): Group[] {
+  if (groups.length === 0) return [];
+  const children = childrenByParent(nodes);
+  return groups.filter((group) => coveredIds(nodes, children, group).has(nodeId));
 }
 
 /** A run is fixed by its parent and its two ends, whichever way round they are stored. */

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { ScrollView, StyleSheet, Text, View } from "react-native";
+import { ScrollView, StyleSheet, Text, type TextStyle, View } from "react-native";
 import { type ControlProps, Tappable } from "../controls/Tappable";
 import type { UiIconName } from "../icons/glyphs";
 import { UiIcon } from "../icons/UiIcon";
@@ -28,12 +28,14 @@ interface Choice {
   /** Spoken in place of the label. */
   accessibilityLabel?: string;
   icon?: UiIconName;
+  textStyle?: TextStyle;
 }
 
 function ChoiceFace({
   frame: { colors },
   label,
   icon,
+  textStyle,
   selected,
 }: Choice & { frame: PresentationFrame; selected?: boolean }) {
   const styles = choiceStyles(colors);
@@ -42,7 +44,7 @@ function ChoiceFace({
       {icon && (
         <UiIcon name={icon} size={15} color={selected ? colors.brand : colors.textSecondary} />
       )}
-      <Text numberOfLines={1} style={[styles.text, selected && styles.selectedText]}>
+      <Text numberOfLines={1} style={[styles.text, selected && styles.selectedText, textStyle]}>
         {label}
       </Text>
     </>
@@ -53,6 +55,7 @@ export function Chip({
   label,
   accessibilityLabel = label,
   icon,
+  textStyle,
   selected,
   style,
   ...control
@@ -71,7 +74,13 @@ export function Chip({
         style,
       ]}
     >
-      <ChoiceFace frame={control.frame} label={label} icon={icon} selected={selected} />
+      <ChoiceFace
+        frame={control.frame}
+        label={label}
+        icon={icon}
+        textStyle={textStyle}
+        selected={selected}
+      />
     </Tappable>
   );
 }

@@ -1,0 +1,85 @@
+import type { Outcome } from "@velmora/model";
+import { memo, useState } from "react";
+import { View } from "react-native";
+import { dialogStyles } from "../dialogs/dialogStyles";
+import { ImageLightbox } from "./ImageLightbox";
+import type { ExtrasInputs, InspectorTab } from "./inspectorProps";
+import { AppearanceSection } from "./sections/AppearanceSection";
+import { BranchStructureSection } from "./sections/BranchStructureSection";
+import { GroupsSection } from "./sections/GroupsSection";
+import { ImagesSection } from "./sections/ImagesSection";
+import { EMPTY_LINK_FORM, LinksSection } from "./sections/LinksSection";
+import { NoteFormatSection } from "./sections/NoteFormatSection";
+import { AiProvenance, ImportMarkers, ReadOnlyNotice } from "./sections/notices";
+import { PositionSection } from "./sections/PositionSection";
+import { RelationsSection } from "./sections/RelationsSection";
+import { EMPTY_RELATION_FORM } from "./sections/relationForm";
+import type { Inspection } from "./sections/Section";
+import { StagePrivacySection, useSpeakerNote } from "./sections/StagePrivacySection";
+import { testIds } from "./testIds";
+import { useForm } from "./useForm";
+
+interface NodeInspectorExtrasProps extends ExtrasInputs {
+  activeTab: InspectorTab;
+  showError: (message: string) => void;
+  report: (outcome: Outcome) => Promise<boolean>;
+}
+
+/** The sections of the chosen tab. Their forms are kept here, so they outlast a change of tab. */
+export const NodeInspectorExtras = memo(function NodeInspectorExtras({
+  activeTab,
+  report,
+  ...inputs
+}: NodeInspectorExtrasProps) {
+  const { readonly } = inputs;
+  const inspection: Inspection = {
+    ...inputs,
+    testId: testIds(inputs.suppressTestIds),
+    send(outcome) {
+      inputs.showError("");
+      return report(outcome);
+    },
+    async commitFirst(proceed) {
+      if (await inputs.onCommitBeforeAction()) proceed();
+    },
+  };
+  const linkForm = useForm(EMPTY_LINK_FORM);
+  const relationForm = useForm(EMPTY_RELATION_FORM);
+  const speakerNote = useSpeakerNote(inspection);
+  const [previewed, setPreviewed] = useState<string>();
+
+  return (
+    <View style={dialogStyles.inspectorWrap}>
+      {activeTab === "content" && (
+        <>
+          <AiProvenance {...inspection} />
+          <NoteFormatSection {...inspection} />
+          <LinksSection {...inspection} form={linkForm} />
+          <ImagesSection {...inspection} onPreview={setPreviewed} />
+          <ImportMarkers {...inspection} />
+        </>
+      )}
+      {activeTab === "style" && readonly && (
+        <>
+          <RelationsSection {...inspection} form={relationForm} />
+          <ReadOnlyNotice {...inspection} />
+        </>
+      )}
+      {activeTab === "style" && !readonly && (
+        <>
+          <AppearanceSection {...inspection} />
+          <RelationsSection {...inspection} form={relationForm} />
+          <BranchStructureSection {...inspection} />
+          <GroupsSection {...inspection} />
+          <PositionSection {...inspection} />
+        </>
+      )}
+      {activeTab === "stage" && <StagePrivacySection {...inspection} note={speakerNote} />}
+      <ImageLightbox
+        dataUri={previewed}
+        testId={inspection.testId}
+        onClose={() => setPreviewed(undefined)}
+      />
+    </View>
+  );
+});

@@ -1,0 +1,73 @@
+import type { NodeStyle } from "@velmora/format";
+import { Chip, ChipRow } from "@velmora/ui";
+import { Text } from "react-native";
+import { dialogStyles } from "../../dialogs/dialogStyles";
+import { SwatchRow } from "../../dialogs/SwatchRow";
+import { NODE_FILL_SWATCHES, NODE_TEXT_COLOR_SWATCHES } from "../../dialogs/tables";
+import { restyled } from "../topicEdits";
+import { type Inspection, Section, SmallButton } from "./Section";
+
+const SHAPES = [
+  { shape: "roundrect", label: "圆角" },
+  { shape: "rect", label: "直角" },
+  { shape: "pill", label: "胶囊" },
+] as const;
+
+export function AppearanceSection({ frame, node, actions, testId, send }: Inspection) {
+  const { style = {} } = node;
+  const bold = style.fontWeight === "bold";
+  const applyStyle = (change: NodeStyle | null) =>
+    send(actions.setNodeStyle(node.id, change && restyled(style, change)));
+  const reset = (
+    <SmallButton
+      frame={frame}
+      label="恢复默认"
+      testID={testId("jor-node-style-reset")}
+      onPress={() => applyStyle(null)}
+    />
+  );
+  return (
+    <Section frame={frame} title="节点外观与形状" buttons={reset}>
+      <ChipRow>
+        {SHAPES.map(({ shape, label }) => (
+          <Chip
+            key={shape}
+            frame={frame}
+            label={label}
+            testID={testId(`jor-node-shape-${shape}`)}
+            selected={shape === (style.shape ?? "roundrect")}
+            onPress={() => applyStyle({ shape })}
+            style={dialogStyles.evenChip}
+          />
+        ))}
+        <Chip
+          frame={frame}
+          label="B 加粗"
+          testID={testId("jor-node-bold-toggle")}
+          selected={bold}
+          onPress={() => applyStyle({ fontWeight: bold ? "normal" : "bold" })}
+          style={dialogStyles.evenChip}
+          textStyle={BOLD}
+        />
+      </ChipRow>
+      <Text style={frame.styles.caption}>文字颜色</Text>
+      <SwatchRow
+        frame={frame}
+        swatches={NODE_TEXT_COLOR_SWATCHES}
+        labelPrefix="文字颜色"
+        value={style.color}
+        onChange={(color) => applyStyle({ color })}
+      />
+      <Text style={frame.styles.caption}>底色填充</Text>
+      <SwatchRow
+        frame={frame}
+        swatches={NODE_FILL_SWATCHES}
+        labelPrefix="节点底色"
+        value={style.backgroundColor}
+        onChange={(backgroundColor) => applyStyle({ backgroundColor })}
+      />
+    </Section>
+  );
+}
+
+const BOLD = { fontWeight: "700" } as const;

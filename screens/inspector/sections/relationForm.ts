@@ -1,0 +1,21 @@
+import type { Form } from "../useForm";
+import type { Inspection } from "./Section";
+
+interface RelationFormValues {
+  creating: boolean;
+  search: string;
+  targetId?: string;
+  description: string;
+  /** The one relation whose label is being edited. */
+  relabelling?: { id: string; label: string };
+}
+
+export const EMPTY_RELATION_FORM: RelationFormValues = {
+  creating: false,
+  search: "",
+  description: "",
+};
+
+export interface RelationsProps extends Inspection {
+  form: Form<RelationFormValues>;
+}
