@@ -6,6 +6,7 @@ import {
   type ViewportPose,
 } from "@velmora/geometry";
 import { useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import type { BatchTiming } from "./canvas/measurementQueue";
 import type { DocumentViewInputs } from "./documentViewInputs";
 import { useLatest } from "./useLatest";
 import type { ViewSize } from "./useViewSize";
@@ -90,25 +91,43 @@ function nearestToCenter({ positions }: MapCanvas, pose: ViewportPose, size: Vie
   return nearest;
 }
 
-/** After a call of the returned function, the next layout leaves the middle of the view in place. */
-function useAnchor({ canvas }: CameraScene, latest: () => CameraScene) {
-  const anchor = useRef<NodePosition>(undefined);
-  useLayoutEffect(() => {
-    const before = anchor.current;
-    const after = before && canvas.byId.get(before.node.id);
-    const viewport = latest().inputs.viewportRef.current;
-    anchor.current = undefined;
-    if (!before || !after || !viewport) return;
+type Correction = (scene: CameraScene) => void;
+
+const fitAgain: Correction = ({ inputs }) =>
+  inputs.viewportRef.current?.fitContent({ animated: false });
+
+/** Moves the camera as far as the topic in the middle of the view will have moved. */
+function holdingStill({ inputs, canvas, size }: CameraScene): Correction | undefined {
+  const viewport = inputs.viewportRef.current;
+  const before = viewport && size && nearestToCenter(canvas, viewport.getViewport(), size);
+  if (!before) return undefined;
+  return (next) => {
+    const after = next.canvas.byId.get(before.node.id) ?? before;
     const { scale, x, y } = viewport.getViewport();
     const [dx, dy] = [(after.x - before.x) * scale, (after.y - before.y) * scale];
     viewport.restoreViewport({ scale, x: x - dx, y: y - dy });
+  };
+}
+
+/** Returns the function to call before measured heights move the topics. */
+function useCorrection({ canvas }: CameraScene, latest: () => CameraScene) {
+  const correction = useRef<Correction>(undefined);
+  useLayoutEffect(() => {
+    correction.current?.(latest());
+    correction.current = undefined;
   }, [canvas, latest]);
 
-  return useCallback(() => {
-    const { inputs, canvas, size } = latest();
-    const pose = inputs.viewportRef.current?.getViewport();
-    if (pose && size) anchor.current = nearestToCenter(canvas, pose, size);
-  }, [latest]);
+  return useCallback(
+    ({ first, waited }: BatchTiming) => {
+      const scene = latest();
+      const { initialViewport, editing } = scene.inputs;
+      // Topics that grow out of sight would push away what the camera has just come to rest on.
+      if (waited) correction.current = holdingStill(scene);
+      // The first fit went by estimated heights.
+      else if (first && !initialViewport && !editing) correction.current = fitAgain;
+    },
+    [latest],
+  );
 }
 
 /** The camera moves that the map makes by itself. */
@@ -116,11 +135,11 @@ export function useMapCamera(scene: CameraScene) {
   const latest = useLatest(scene);
   usePlacement(scene, latest);
   useFollowing(scene, latest);
-  const holdViewStill = useAnchor(scene, latest);
+  const beforeRelayout = useCorrection(scene, latest);
   const locate = useCallback(() => revealSelectedNode(latest(), true), [latest]);
   useEffect(() => {
     latest().inputs.onLocateReady(locate);
     return () => latest().inputs.onLocateReady(null);
   }, [latest, locate]);
-  return { locate, holdViewStill };
+  return { locate, beforeRelayout };
 }

@@ -13,18 +13,17 @@ import type { ViewSize } from "./useViewSize";
 export function useMeasuredLayout(inputs: DocumentViewInputs, size: ViewSize | null) {
   const [measurements, setMeasurements] = useState<Measurements>(() => new Map());
   const layout = useSheetLayout(inputs, size, measurements);
-  const { locate, holdViewStill } = useMapCamera({ inputs, canvas: layout.canvas, size });
+  const { locate, beforeRelayout } = useMapCamera({ inputs, canvas: layout.canvas, size });
   const latestCanvas = useLatest(layout.canvas);
 
   const [queue] = useState(() => {
     let known = measurements;
-    return createMeasurementQueue((reports, waited) => {
+    return createMeasurementQueue((reports, timing) => {
       const canvas = latestCanvas();
       const large = needsCulling(canvas);
       const next = withReports(known, reports, { byId: canvas.byId, large }, PixelRatio.get());
       if (next === known) return;
-      // Topics that grow above the view would push away what the camera has just come to rest on.
-      if (large && waited) holdViewStill();
+      beforeRelayout(timing);
       known = next;
       setMeasurements(next);
     });

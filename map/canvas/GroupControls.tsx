@@ -7,7 +7,7 @@ import {
   type MapThemePaint,
 } from "@velmora/geometry";
 import { Pressable } from "@velmora/platform/Pressable";
-import type { PaletteColors } from "@velmora/tokens";
+import { isDarkColors, type PaletteColors } from "@velmora/tokens";
 import { CENTERED, font } from "@velmora/ui";
 import { memo } from "react";
 import { StyleSheet, Text } from "react-native";
@@ -91,8 +91,10 @@ export const GroupControls = memo(function GroupControls(props: GroupControlsPro
       ),
   );
   const titles = canvas.boundaries.map((boundary) => {
-    const { id, title, titleRect, color = colors.textPrimary } = boundary;
+    const { id, title, titleRect } = boundary;
     if (!title || !titleRect) return null;
+    // The colours on offer are deep ones, which cannot be read on a dark card.
+    const color = (!isDarkColors(colors) && boundary.color) || colors.textPrimary;
     const { x: left, y: top, width: minWidth, height } = titleRect;
     return (
       <Pressable

@@ -1,22 +1,30 @@
 import type { Measurements, NormalMeasurement } from "./measuredHeights";
 
+export interface BatchTiming {
+  first: boolean;
+  /** For the camera to come to rest. */
+  waited: boolean;
+}
+
 /**
  * Collects the heights that topics report and hands them over once a frame. While the camera
  * moves they wait, because a new layout would cost frames and shift the map under the finger.
  */
-export function createMeasurementQueue(apply: (reports: Measurements, waited: boolean) => void) {
+export function createMeasurementQueue(
+  apply: (reports: Measurements, timing: BatchTiming) => void,
+) {
   let pending = new Map<string, NormalMeasurement>();
   let frame: number | undefined;
   let moving = false;
-  let waited = false;
+  let timing = { first: true, waited: false };
 
   function flush() {
     frame = undefined;
-    waited ||= moving;
+    timing.waited ||= moving;
     if (moving) return;
-    apply(pending, waited);
+    apply(pending, timing);
     pending = new Map();
-    waited = false;
+    timing = { first: false, waited: false };
   }
 
   function schedule() {

@@ -6,12 +6,14 @@ import {
   resolveDocumentPaint,
   sheetDirection,
   type TreeProjection,
+  type TreeRow,
 } from "@velmora/geometry";
 import { useMemo } from "react";
 import { useWindowDimensions } from "react-native";
 import type { DocumentViewInputs } from "../documentViewInputs";
 import type { ViewSize } from "../useViewSize";
 import { type Measurements, type SignatureInputs, validHeights } from "./measuredHeights";
+import { widthForExtras } from "./topicWidth";
 import { useEditBox } from "./useEditBox";
 
 export interface SheetLayout {
@@ -49,14 +51,17 @@ export function useSheetLayout(
     () => ({ layout, layoutSpec, groups, lineShape, assets, viewportWidth }),
     [layout, layoutSpec, groups, lineShape, assets, viewportWidth],
   );
-  const edit = useMemo(
-    () => ({ editingId, editingWidth, editingHeight }),
-    [editingId, editingWidth, editingHeight],
-  );
+  const sizing = useMemo(() => {
+    const leastWidthOf = (row: TreeRow) =>
+      editingWidth && row.node.id === editingId
+        ? editingWidth
+        : widthForExtras(row, collapsedIds.has(row.node.id));
+    return { editingId, editingHeight, leastWidthOf };
+  }, [editingId, editingWidth, editingHeight, collapsedIds]);
   const projection = useMemo(() => {
     const normalHeights = validHeights(nodes, measurements, signatureInputs);
-    return projectTree(nodes, rootId, { ...sheet, ...signatureInputs, ...edit, normalHeights });
-  }, [nodes, rootId, sheet, signatureInputs, edit, measurements]);
+    return projectTree(nodes, rootId, { ...sheet, ...signatureInputs, ...sizing, normalHeights });
+  }, [nodes, rootId, sheet, signatureInputs, sizing, measurements]);
   const canvas = useMemo(
     () => buildMapCanvas(projection, relations, layout),
     [projection, relations, layout],

@@ -1,4 +1,5 @@
 import type { DocumentNode } from "@velmora/format";
+import { readableNodeTextColor } from "@velmora/geometry";
 import { Pressable } from "@velmora/platform/Pressable";
 import {
   font,
@@ -70,6 +71,10 @@ export function RowDetails(props: RowDetailsProps) {
   const styles = stylesOf(colors);
   const noteText = stripMarkdownSnippet(node.note);
   const link = node.links?.[0];
+  // The palette's inks may not be legible on a topic's own background.
+  const inkOr = (color: string) =>
+    readableNodeTextColor(undefined, node.style?.backgroundColor, color);
+  const accent = inkOr(colors.brand);
   return (
     <>
       {noteText ? (
@@ -81,8 +86,11 @@ export function RowDetails(props: RowDetailsProps) {
           onPress={() => handlers.onOpenNote(node)}
           style={[shared.outlineNotePreviewRow, styles.line]}
         >
-          <UiIcon name="note" size={12} color={colors.brand} />
-          <Text numberOfLines={1} style={shared.outlineNotePreview}>
+          <UiIcon name="note" size={12} color={accent} />
+          <Text
+            numberOfLines={1}
+            style={[shared.outlineNotePreview, { color: inkOr(colors.textSecondary) }]}
+          >
             {noteText}
           </Text>
         </Pressable>
@@ -94,8 +102,8 @@ export function RowDetails(props: RowDetailsProps) {
           onPress={() => void openLink(link.href)}
           style={[shared.outlineNotePreviewRow, styles.line]}
         >
-          <UiIcon name="external" size={12} color={colors.brand} />
-          <Text numberOfLines={1} style={[shared.outlineNotePreview, styles.link]}>
+          <UiIcon name="external" size={12} color={accent} />
+          <Text numberOfLines={1} style={[shared.outlineNotePreview, { color: accent }]}>
             {link.label || link.href}
           </Text>
         </Pressable>
@@ -108,7 +116,6 @@ export function RowDetails(props: RowDetailsProps) {
 const stylesOf = perPalette((colors) =>
   StyleSheet.create({
     line: { alignSelf: "flex-start", maxWidth: "100%" },
-    link: { color: colors.brand },
     badges: { ...ROW, flexWrap: "wrap", marginTop: 4, gap: 6 },
     chip: {
       ...ROW,

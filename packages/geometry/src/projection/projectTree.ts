@@ -31,22 +31,17 @@ function sizeTrees(
   maxWidthCap: number | undefined,
   options: ProjectTreeOptions,
 ): SizedRow[][] {
-  const {
-    assets,
-    assetDataUris,
-    editingId,
-    editingHeight,
-    editingWidth = 0,
-    normalHeights,
-  } = options;
+  const { assets, assetDataUris, editingId, editingHeight, leastWidthOf, normalHeights } = options;
   const assetsById = new Map(assets?.map((asset) => [asset.id, asset]));
   const sizing = { assetsById, assetDataUris, maxWidthCap };
   const trees: SizedRow[][] = [];
-  for (const { node, depth } of rows) {
+  for (const row of rows) {
+    const { node, depth } = row;
     const estimate = estimateNodeSize(node, depth, sizing);
-    const edited = node.id === editingId;
-    const room = edited ? Math.min(editingWidth, maxWidthCap ?? editingWidth) : 0;
-    const known = edited ? (editingHeight ?? nodeHeight) : normalHeights?.get(node.id);
+    const wanted = leastWidthOf?.(row) ?? 0;
+    const room = Math.min(wanted, maxWidthCap ?? wanted);
+    const known =
+      node.id === editingId ? (editingHeight ?? nodeHeight) : normalHeights?.get(node.id);
     const least = node.id === rootId ? rootNodeHeight : nodeHeight;
     const height = Math.max(least, known ?? estimate.height);
     if (depth === 0) trees.push([]);

@@ -27,8 +27,8 @@ export interface ProjectTreeOptions {
   collapsedIds?: ReadonlySet<string>;
   editingId?: string | null;
   editingHeight?: number;
-  /** The least width of the edited topic, as far as the view allows it. */
-  editingWidth?: number;
+  /** A width that a topic should have at least, as far as the view allows it. */
+  leastWidthOf?: (row: TreeRow) => number;
   /** Measured heights, which replace the estimated ones. */
   normalHeights?: ReadonlyMap<string, number>;
   assets?: readonly DocumentAsset[];

@@ -59,8 +59,12 @@ export function readableNodeTextColor<Fallback extends string | undefined>(
   return luma >= LIGHT_LUMA ? "#202723" : "#F2F6F3";
 }
 
+export function topicFont(depth: number) {
+  return depth === 0 ? ROOT_FONT : depth === 1 ? BRANCH_FONT : LEAF_FONT;
+}
+
 export function topicTitleLook({ style }: DocumentNode, depth: number, paint: MapThemePaint) {
-  const font = depth === 0 ? ROOT_FONT : depth === 1 ? BRANCH_FONT : LEAF_FONT;
+  const font = topicFont(depth);
   const themeColor = depth === 0 ? paint.rootText : paint.nodeText;
   return {
     ...font,
