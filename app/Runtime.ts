@@ -68,7 +68,16 @@ export class Runtime implements CoreState {
     catalogLoaded: false,
     syncingDocumentId: null,
     erroredDocumentIds: new Set(),
+    autoPullSkipMemo: new Map(),
+    ensuredCloudDocumentIds: new Set(),
+    uploadedAssetMemo: new Map(),
+    signingOut: false,
     shelfSnapshot: EMPTY_JOR_LIBRARY_SHELF,
+    shelfDirty: false,
+    shelfPushSequence: 0,
+    shelfPullLoop: null,
+    queuedShelfPullAccount: null,
+    syncController: null,
   };
 
   private readonly listeners: { [Event in keyof CoreEvents]: Set<Listener<Event>> } = {
@@ -80,6 +89,11 @@ export class Runtime implements CoreState {
     editCommitted: new Set(),
     foregroundChanged: new Set(),
     onlineChanged: new Set(),
+    documentTransferred: new Set(),
+    signInExpired: new Set(),
+    signedOut: new Set(),
+    overviewRefreshing: new Set(),
+    overviewRefreshed: new Set(),
   };
 
   constructor(engineListener: EngineBridgeListener) {
@@ -92,6 +106,10 @@ export class Runtime implements CoreState {
 
   get engineReady(): boolean {
     return this.bridge.engineReady;
+  }
+
+  recordsStored(): Promise<boolean> {
+    return this.writer.recordsStored();
   }
 
   setModel(change: Partial<AppModel> | ((model: AppModel) => AppModel)): void {

@@ -14,6 +14,7 @@ import {
   loadMobileAssetsDataUrisAsync,
   type MobileAssetGcResult,
 } from "@velmora/storage";
+import { downloadMissingImages } from "@/cloud/sync/imageTransfer";
 import type { Runtime } from "./Runtime";
 
 // An image is stored before the edit that refers to it, so a young one may not be an orphan.
@@ -28,6 +29,13 @@ function stagePictures({ stageImages, latestModel }: Runtime, document: EngineDo
   return Object.fromEntries(
     Object.entries(latestModel.assetDataUris ?? {}).filter(([id]) => ids?.has(id)),
   );
+}
+
+function showImages(runtime: Runtime, uris: Readonly<Record<string, string>>): void {
+  runtime.setModel((model) => {
+    const assetDataUris = keepIdentity(model.assetDataUris, uris);
+    return assetDataUris === model.assetDataUris ? model : { ...model, assetDataUris };
+  });
 }
 
 /** Fills the model's `assetDataUris` for the shown document. Only the newest call publishes. */
@@ -46,18 +54,16 @@ export async function loadDocumentAssetDataUris(
   // An id names its content, so the megabytes on screen need not be read again after every edit.
   const ids = new Set(document.assets.map(({ id }) => id));
   const kept = Object.fromEntries(Object.entries(shown).filter(([id]) => ids.has(id)));
-  const missing = [...ids].filter((id) => !Object.hasOwn(kept, id));
-  const loaded = await loadMobileAssetsDataUrisAsync(missing);
+  const missingFrom = (uris: object) => [...ids].filter((id) => !Object.hasOwn(uris, id));
+  const isWanted = () =>
+    sequence === runtime.assetLoadSequence && runtime.latestModel.document?.id === document.id;
 
-  runtime.setModel((model) => {
-    if (sequence !== runtime.assetLoadSequence || model.document?.id !== document.id) return model;
-    const assetDataUris = keepIdentity(model.assetDataUris, {
-      ...stagePictures(runtime, document),
-      ...kept,
-      ...loaded,
-    });
-    return assetDataUris === model.assetDataUris ? model : { ...model, assetDataUris };
-  });
+  const stored = { ...kept, ...(await loadMobileAssetsDataUrisAsync(missingFrom(kept))) };
+  if (!isWanted()) return;
+  showImages(runtime, { ...stagePictures(runtime, document), ...stored });
+
+  const downloaded = await downloadMissingImages(runtime, document.id, missingFrom(stored));
+  if (isWanted()) showImages(runtime, { ...runtime.latestModel.assetDataUris, ...downloaded });
 }
 
 function publishCounts(runtime: Runtime, counts: AssetStoreCounts): void {

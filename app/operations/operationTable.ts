@@ -1,5 +1,5 @@
 import type { AppActions, Core } from "@velmora/model";
-import { createTrashOperations } from "@/cloud/trashOperations";
+import { createCloudOperations } from "@/cloud/cloudOperations";
 import { createStageOperations } from "@/stage/operations";
 import { createDocumentOperations } from "./documentOperations";
 import { createLibraryOperations } from "./libraryOperations";
@@ -16,7 +16,7 @@ export function createOperationTable(core: Core, retry: AppActions["retry"]): Ap
     ...createSheetOperations(core),
     ...createLibraryOperations(core),
     ...createShelfOperations(core),
-    ...createTrashOperations(core),
+    ...createCloudOperations(core),
     ...createStageOperations(core),
   };
 }

@@ -9,6 +9,7 @@ export class RecordWriter {
   saveError: string | undefined;
 
   private pendingPersist: Records | null = null;
+  private writeCount = 0;
   private readonly inTurn = createSerialQueue();
   private readonly onBackgroundFailure: (saveError: string | undefined) => void;
 
@@ -19,17 +20,29 @@ export class RecordWriter {
   /** Resolves once the device holds the list, which supersedes any that still waits. */
   persistRecordsExclusive(records: Records, failThisWrite = false): Promise<void> {
     this.pendingPersist = null;
+    this.writeCount++;
     return this.inTurn(() => this.write(records, failThisWrite));
   }
 
   /** Writes in the background. A burst of lists costs one write in flight and one waiting. */
   schedulePersist(records: Records): void {
     this.pendingPersist = records;
+    this.writeCount++;
     this.inTurn(async () => {
       const newest = this.pendingPersist;
       this.pendingPersist = null;
       if (newest) await this.write(newest, false);
     }).catch(() => this.onBackgroundFailure(this.saveError));
+  }
+
+  /** Also waits for the writes that are asked for meanwhile. False when the last one failed. */
+  async recordsStored(): Promise<boolean> {
+    let awaited: number;
+    do {
+      awaited = this.writeCount;
+      await this.inTurn(async () => {});
+    } while (awaited !== this.writeCount);
+    return !this.saveError;
   }
 
   private async write(records: Records, failThisWrite: boolean): Promise<void> {

@@ -1,4 +1,4 @@
-import { type DocumentRecord, type EngineReply, recordsEqual } from "@velmora/format";
+import { type DocumentRecord, type EngineReply, recordEquals, recordsEqual } from "@velmora/format";
 import { BUILTIN_SEED_DOCUMENT_ID, type CommitOptions } from "@velmora/model";
 import { primeNewDocumentLocalState, warmDocumentLocalState } from "@velmora/storage";
 import { changeAutoSyncMeta, lowerStaleSyncMarks } from "@/cloud/sync/bookkeeping";
@@ -25,15 +25,24 @@ async function prepareLocalState(runtime: Runtime, { document, extras }: EngineR
   primeNewDocumentLocalState(document.id, document.rootId, collapsedIds);
 }
 
-/** Tells the sync bookkeeping of a change by the user, and returns the documents it created. */
+/** Tells the sync bookkeeping of a change by the user, and returns the documents it touched. */
 function noteEdit(runtime: Runtime, previous: readonly DocumentRecord[], next: DocumentRecord[]) {
   const known = idsOf(previous).add(BUILTIN_SEED_DOCUMENT_ID);
   const createdIds = next.map(({ id }) => id).filter((id) => !known.has(id));
+  const changedIds = previous
+    .filter(
+      (record) =>
+        !recordEquals(
+          record,
+          next.find(({ id }) => id === record.id),
+        ),
+    )
+    .map(({ id }) => id);
   void lowerStaleSyncMarks(runtime, previous, next);
   void changeAutoSyncMeta(runtime, (meta) =>
     recordCreatedDocuments(meta, createdIds, runtime.sync.accountSession),
   );
-  return createdIds;
+  return { createdIds, changedIds };
 }
 
 /**
@@ -64,7 +73,7 @@ export async function commitEngineReply(
   runtime.unsavedReply = null;
 
   const isEdit = previous && !skipAutoSyncTrigger && !recordsEqual(previous, reply.records);
-  const createdIds = isEdit ? noteEdit(runtime, previous, reply.records) : [];
+  const touched = isEdit && noteEdit(runtime, previous, reply.records);
   applyEngineReply(runtime, reply);
-  if (isEdit) runtime.emit("editCommitted", { reply, createdIds, kind: runtime.lastEditKind });
+  if (touched) runtime.emit("editCommitted", { reply, ...touched, kind: runtime.lastEditKind });
 }

@@ -1,5 +1,6 @@
 import { ownValue } from "@velmora/format";
 import { BUILTIN_SEED_DOCUMENT_ID, type CoreState } from "@velmora/model";
+import { isAutoSyncMetadataUnread } from "@velmora/storage";
 import {
   type AccountScope,
   isDocumentLocalOnly,
@@ -7,7 +8,7 @@ import {
   matchesAccountBinding,
 } from "./metadata";
 
-function isListedInCloud({ sync }: CoreState, documentId: string): boolean {
+export function isListedInCloud({ sync }: CoreState, documentId: string): boolean {
   return sync.cloudRows.some(({ id }) => id === documentId);
 }
 
@@ -40,7 +41,8 @@ export function isCloudBoundForAccount(
   account: AccountScope | null,
 ): boolean {
   const { authExpired, autoSyncMeta, syncMarks } = core.sync;
-  if (authExpired || isDocumentLocalOnly(autoSyncMeta, account, documentId)) return false;
+  if (authExpired || isAutoSyncMetadataUnread()) return false;
+  if (isDocumentLocalOnly(autoSyncMeta, account, documentId)) return false;
   const mark = ownValue(syncMarks, documentId);
   return matchesAccountBinding(mark, account, isListedInCloud(core, documentId));
 }

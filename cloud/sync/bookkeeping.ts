@@ -1,14 +1,35 @@
 import { type DocumentRecord, ownValue, recordEquals, withoutKey } from "@velmora/format";
-import type { AutoSyncMetadata, CoreState, SyncMarks } from "@velmora/model";
-import { saveAutoSyncMetadataAsync, saveSyncMarksAsync } from "@velmora/storage";
+import type { AutoSyncMetadata, CoreState, SyncMark, SyncMarks } from "@velmora/model";
+import {
+  completeAutoSyncMetadataAsync,
+  isAutoSyncMetadataUnread,
+  saveAutoSyncMetadataAsync,
+  saveSyncMarksAsync,
+} from "@velmora/storage";
+import { publishCloudState } from "./cloudState";
 
 // Marks and metadata count from the moment they are replaced in memory. A failed write is left to
 // the next one, which carries the whole record.
 
-export async function replaceSyncMarks({ sync }: CoreState, marks: SyncMarks): Promise<void> {
-  if (marks === sync.syncMarks) return;
-  sync.syncMarks = marks;
-  await saveSyncMarksAsync(marks).catch(() => undefined);
+async function storeSyncMarks(core: CoreState, marks: SyncMarks): Promise<void> {
+  core.sync.syncMarks = marks;
+  // A mark stored ahead of its record would, after a crash, vouch for updates that the device lacks.
+  if (await core.recordsStored()) await saveSyncMarksAsync(core.sync.syncMarks);
+}
+
+export async function replaceSyncMarks(core: CoreState, marks: SyncMarks): Promise<void> {
+  if (marks !== core.sync.syncMarks) await storeSyncMarks(core, marks).catch(() => undefined);
+}
+
+/** Unlike the others, this rejects when the write fails. */
+export function writeSyncMark(core: CoreState, documentId: string, mark: SyncMark): Promise<void> {
+  return storeSyncMarks(core, { ...core.sync.syncMarks, [documentId]: mark });
+}
+
+/** Changes the document's mark, if it has one. */
+export async function patchSyncMark(core: CoreState, documentId: string, patch: Partial<SyncMark>) {
+  const mark = ownValue(core.sync.syncMarks, documentId);
+  if (mark) await writeSyncMark(core, documentId, { ...mark, ...patch }).catch(() => undefined);
 }
 
 export async function dropSyncMark(core: CoreState, documentId: string): Promise<void> {
@@ -25,6 +46,18 @@ export async function changeAutoSyncMeta(
   if (meta === sync.autoSyncMeta) return;
   sync.autoSyncMeta = meta;
   await saveAutoSyncMetadataAsync(meta).catch(() => undefined);
+}
+
+/**
+ * Comes before anything is uploaded or removed: metadata that could not be read at start-up would
+ * let trashed and local-only maps pass for ordinary ones. Reads it again, or rejects.
+ */
+export async function requireAutoSyncMeta(core: CoreState): Promise<void> {
+  if (!isAutoSyncMetadataUnread()) return;
+  await completeAutoSyncMetadataAsync(core.sync).catch(() => {
+    throw new Error("暂时无法读取本机的同步记录，本机内容已保留，请稍后重试。");
+  });
+  publishCloudState(core);
 }
 
 /** An edit whose time is not after its last sync, as under a slow clock, must still count as unsynced. */

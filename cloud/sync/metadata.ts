@@ -135,6 +135,11 @@ export function recordCreatedDocuments(
   return patched(meta, { creators: { ...meta.creators, ...added } });
 }
 
+export function forgetCreator(meta: AutoSyncMetadata, documentId: string): MetadataChange {
+  if (!Object.hasOwn(meta.creators, documentId)) return unchanged(meta);
+  return patched(meta, { creators: withoutKey(meta.creators, documentId) });
+}
+
 /** Clears everything that would keep the document from syncing with the account. */
 export function bindSyncedDocumentToAccount(
   before: AutoSyncMetadata,

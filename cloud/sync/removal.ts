@@ -60,7 +60,14 @@ interface FetchedCatalog extends Library {
 }
 
 /** The account's mark, unless the document synced during the fetch: the lists may predate that. */
-function settledMark({ marksBeforeFetch, currentMarks, account }: FetchedCatalog, id: string) {
+export function settledMark(
+  {
+    marksBeforeFetch,
+    currentMarks,
+    account,
+  }: Pick<FetchedCatalog, "marksBeforeFetch" | "currentMarks" | "account">,
+  id: string,
+) {
   const [before, now] = [ownValue(marksBeforeFetch, id), ownValue(currentMarks, id)];
   const settled =
     matchesAccountBinding(before, account) &&

@@ -5,14 +5,22 @@ import {
   type LibraryShelfSnapshot,
 } from "@velmora/model";
 import {
+  isNonEmptyShelf,
   mergeLibraryShelfSnapshots,
   parseLibraryShelfSnapshot,
   saveLibraryShelfAsync,
+  stripExcludedDocumentsFromShelf,
 } from "@velmora/storage";
+import { fetchCloudShelf, syncCloudShelf } from "../service/documents";
+import { isExcludedFromAccountCloud } from "./accountBinding";
+import { requireAutoSyncMeta } from "./bookkeeping";
+import { handleCloudError, isSameAccount, isSameSignIn, mayPass, requestPassLater } from "./signIn";
 
 interface ShelfCommitOptions {
   /** Whose shelf it is: the signed-in account's by default, the device's own for null. */
   account?: CloudAccount | null;
+  /** False keeps the change on the device until the next exchange with the cloud. */
+  push?: boolean;
 }
 
 function showShelf(core: CoreState, shelf: LibraryShelfSnapshot): void {
@@ -32,14 +40,91 @@ async function storeShelf(
   }
 }
 
-/** The one way to change the shelf. It shows at once, and is stored without being waited for. */
+const sameShelf = (a: LibraryShelfSnapshot, b: LibraryShelfSnapshot) =>
+  JSON.stringify(a) === JSON.stringify(b);
+
+/** No answer replaces the shelf, so the order in which answers arrive does not matter. */
+async function mergeCloudShelf(core: CoreState, account: CloudAccount, answer: unknown) {
+  const current = core.sync.shelfSnapshot;
+  const merged = mergeLibraryShelfSnapshots(current, parseLibraryShelfSnapshot(answer));
+  if (sameShelf(merged, current)) return;
+  showShelf(core, merged);
+  await storeShelf(core, merged, account);
+}
+
+async function outgoingShelf(core: CoreState, account: CloudAccount, shelf: LibraryShelfSnapshot) {
+  await requireAutoSyncMeta(core);
+  return stripExcludedDocumentsFromShelf(shelf, (id) =>
+    isExcludedFromAccountCloud(core, id, account),
+  );
+}
+
+/** A commit made since `generation` was noted keeps the shelf dirty. */
+function noteAccepted({ sync }: CoreState, generation: number): void {
+  if (sync.shelfPushSequence === generation) sync.shelfDirty = false;
+}
+
+async function pushShelf(core: CoreState, account: CloudAccount, shelf: LibraryShelfSnapshot) {
+  const generation = ++core.sync.shelfPushSequence;
+  core.sync.shelfDirty = true;
+  try {
+    const answer = await syncCloudShelf(account, await outgoingShelf(core, account, shelf));
+    if (answer === null || !isSameAccount(core, account)) return;
+    noteAccepted(core, generation);
+    await mergeCloudShelf(core, account, answer);
+  } catch (error) {
+    handleCloudError(core, account, error);
+    if (mayPass(error)) requestPassLater(core, "edit");
+  }
+}
+
+/** The one way to change the shelf. It shows at once; storing and pushing are not waited for. */
 export function commitLibraryShelf(
   core: CoreState,
   value: LibraryShelfSnapshot,
-  { account = core.sync.accountSession }: ShelfCommitOptions = {},
+  { account = core.sync.accountSession, push = true }: ShelfCommitOptions = {},
 ): LibraryShelfSnapshot {
   const shelf = parseLibraryShelfSnapshot(value);
   showShelf(core, shelf);
   void storeShelf(core, shelf, account);
+  if (push && account) void pushShelf(core, account, shelf);
   return shelf;
+}
+
+async function runPullCycle(core: CoreState, account: CloudAccount): Promise<void> {
+  const generation = core.sync.shelfPushSequence;
+  const remote = await fetchCloudShelf(account);
+  if (remote === null || !isSameSignIn(core, account)) return;
+  await mergeCloudShelf(core, account, remote);
+
+  const outgoing = await outgoingShelf(core, account, core.sync.shelfSnapshot);
+  if (!isSameSignIn(core, account)) return;
+  const worthSending = core.sync.shelfDirty || isNonEmptyShelf(outgoing);
+  if (!worthSending || sameShelf(outgoing, parseLibraryShelfSnapshot(remote))) {
+    return noteAccepted(core, generation);
+  }
+  const answer = await syncCloudShelf(account, outgoing);
+  if (answer === null || !isSameSignIn(core, account)) return;
+  noteAccepted(core, generation);
+  await mergeCloudShelf(core, account, answer);
+}
+
+async function runPullLoop(core: CoreState, first: CloudAccount): Promise<void> {
+  const { sync } = core;
+  let next: CloudAccount | null = first;
+  do {
+    const account: CloudAccount = next;
+    await runPullCycle(core, account).catch((error) => handleCloudError(core, account, error));
+    next = sync.queuedShelfPullAccount;
+    sync.queuedShelfPullAccount = null;
+  } while (next && isSameSignIn(core, next));
+  sync.shelfPullLoop = null;
+}
+
+/** Exchanges the shelf with the cloud. Requests during a cycle fold into one more. Never fails. */
+export function pullCloudShelf(core: CoreState, account: CloudAccount): Promise<void> {
+  const { sync } = core;
+  if (sync.shelfPullLoop) sync.queuedShelfPullAccount = account;
+  sync.shelfPullLoop ??= runPullLoop(core, account);
+  return sync.shelfPullLoop;
 }

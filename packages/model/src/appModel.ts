@@ -62,6 +62,8 @@ export interface AppModel extends Partial<LibrarySyncSets> {
   cloudSyncMessage?: string;
   cloudOnline: boolean;
   shareLinks: ShareLink[];
+  /** Whose links those are. Show them for that document only. */
+  shareLinksDocumentId?: string;
   aiState: AiState;
   /** The open document's images by asset id, ready to draw. */
   assetDataUris?: Readonly<Record<string, string>>;

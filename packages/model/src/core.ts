@@ -10,8 +10,15 @@ import type { AiApplication } from "./ai";
 import type { AppModel } from "./appModel";
 import type { CloudAccount } from "./cloudAccount";
 import type { CloudDocumentRow } from "./cloudDocuments";
-import type { AutoSyncMetadata, SyncMarks } from "./cloudSync";
+import type { AutoSyncMetadata, SyncMarks, SyncRequest } from "./cloudSync";
 import type { LibraryShelfSnapshot } from "./libraryShelf";
+
+/** What sync code may ask of the controller that runs the automatic passes. */
+export interface SyncScheduler {
+  requestSync(request: SyncRequest): void;
+  pauseForAuth(): void;
+  resetAuthPause(): void;
+}
 
 /** What the model's cloud fields and sync badges are derived from. Screens never see it. */
 export interface SyncState {
@@ -26,12 +33,29 @@ export interface SyncState {
   syncingDocumentId: string | null;
   /** Documents whose last push failed for good. */
   erroredDocumentIds: Set<string>;
+  /** Document id to the time of the directory row whose automatic pull was skipped. */
+  autoPullSkipMemo: Map<string, string>;
+  /** Created or confirmed in the cloud during this sign-in. */
+  ensuredCloudDocumentIds: Set<string>;
+  /** The images that the cloud was sent in this run, by account and document. */
+  uploadedAssetMemo: Map<string, Set<string>>;
+  /** Automatic sync stands still, so that it does not fetch back what the sign-out removes. */
+  signingOut: boolean;
   shelfSnapshot: LibraryShelfSnapshot;
+  /** The shelf has changes that the cloud has not accepted yet. */
+  shelfDirty: boolean;
+  shelfPushSequence: number;
+  shelfPullLoop: Promise<void> | null;
+  queuedShelfPullAccount: CloudAccount | null;
+  /** There while the root is mounted. */
+  syncController: SyncScheduler | null;
 }
 
 export interface CommittedEdit {
   reply: EngineReply;
   createdIds: string[];
+  /** The documents that were there before and are different now. */
+  changedIds: string[];
   kind: "text" | "structural";
 }
 
@@ -48,6 +72,16 @@ export interface CoreEvents {
   editCommitted: [edit: CommittedEdit];
   foregroundChanged: [active: boolean];
   onlineChanged: [online: boolean];
+  /** A push or a pull has renewed the document's sync mark. */
+  documentTransferred: [documentId: string];
+  /** The service refused the signed-in account's token, perhaps with a message for the user. */
+  signInExpired: [message: string | undefined];
+  /** Also after the account was closed. Whatever still works for that account must stop. */
+  signedOut: [];
+  /** The account's lists are being fetched. The refresh also waits for what is given to `include`. */
+  overviewRefreshing: [account: CloudAccount, include: (work: Promise<unknown>) => void];
+  /** That refresh has ended, with the account still signed in and not refused. */
+  overviewRefreshed: [account: CloudAccount];
 }
 
 export interface CommitOptions {
@@ -92,6 +126,9 @@ export interface CoreState {
     event: Event,
     listener: (...details: CoreEvents[Event]) => void,
   ): () => void;
+  emit<Event extends keyof CoreEvents>(event: Event, ...details: CoreEvents[Event]): void;
+  /** Waits until no record is left to write, and tells whether the device then holds them all. */
+  recordsStored(): Promise<boolean>;
 }
 
 /** What an operation set may ask of the root controller. */

@@ -95,9 +95,25 @@ export async function loadAutoSyncMetadataAsync(): Promise<AutoSyncMetadata> {
 
 /** Never writes over a record that was not read: that would empty the trash and lift "local only". */
 export function saveAutoSyncMetadataAsync(meta: AutoSyncMetadata): Promise<void> {
+  const gap = missed;
   return inTurn(async () => {
-    if (missed) missed.meta ??= (await readStored()).meta;
-    const whole = missed?.meta ? laidOver(missed.meta, meta) : meta;
+    if (gap) gap.meta ??= (await readStored()).meta;
+    const whole = gap?.meta ? laidOver(gap.meta, meta) : meta;
     await keyValueStore.setItem(AUTO_SYNC_META_STORAGE_KEY, JSON.stringify(whole));
+  });
+}
+
+/** The last load failed, so the caller's copy does not know what is trashed or local only. */
+export function isAutoSyncMetadataUnread(): boolean {
+  return missed !== undefined;
+}
+
+/** Adds what a failed load missed to the holder's copy. Rejects while the store still fails. */
+export function completeAutoSyncMetadataAsync(holder: { autoSyncMeta: AutoSyncMetadata }) {
+  return inTurn(async () => {
+    if (!missed) return;
+    missed.meta ??= (await readStored()).meta;
+    holder.autoSyncMeta = laidOver(missed.meta, holder.autoSyncMeta);
+    missed = undefined;
   });
 }

@@ -152,10 +152,29 @@ export async function clearSavedStageAsync(documentId: string, sheet?: string): 
   if (!documentId) return;
   const sheetId = readSheetId(sheet);
   const baseKey = buildStageBaseKey(documentId, sheetId);
-  const belongs = (key: string) =>
-    key === baseKey || (sheetId ? isChunkKeyForBase(key, baseKey) : key.startsWith(`${baseKey}:`));
+  await removeKeys(documentId, (key) =>
+    sheetId ? isKeyOfDraft(key, baseKey) : key === baseKey || key.startsWith(`${baseKey}:`),
+  );
+}
 
-  await inLaneOf(documentId, async () => {
+/** Removes exactly this draft, wherever it is kept, unless it has been saved again since. */
+export async function clearUnchangedStageAsync(draft: StageDraftRecord): Promise<void> {
+  const { documentId, sheetId, serialized } = draft;
+  if ((await readSavedStageAsync(documentId, sheetId))?.serialized !== serialized) return;
+  const sharedKey = buildStageBaseKey(documentId);
+  const shared = await readStageRecordAtKey(sharedKey, documentId);
+  if (shared && sheetOf(shared) === sheetId) {
+    await removeKeys(documentId, (key) => isKeyOfDraft(key, sharedKey));
+  }
+  if (sheetId) await clearSavedStageAsync(documentId, sheetId);
+}
+
+function isKeyOfDraft(key: string, baseKey: string): boolean {
+  return key === baseKey || isChunkKeyForBase(key, baseKey);
+}
+
+function removeKeys(documentId: string, belongs: (key: string) => boolean): Promise<void> {
+  return inLaneOf(documentId, async () => {
     // A manifest sorts before its chunks, so a failure midway leaves no draft that reads as damaged.
     const keys = (await keyValueStore.getAllKeys()).filter(belongs).sort();
     for (const key of keys) await keyValueStore.removeItem(key);

@@ -41,7 +41,8 @@ export interface CloudDocumentActions {
 
 export interface SharingActions {
   refreshShareLinks(documentId?: string): Outcome;
-  createShareLink(documentId?: string): Outcome<{ url?: string }>;
+  /** This and revoking succeed with a `message` when the links could not be listed again. */
+  createShareLink(documentId?: string): Outcome<{ url: string }>;
   revokeShareLink(linkId: string, documentId?: string): Outcome;
   listDocumentMembers(documentId?: string): Outcome<DocumentAcl>;
   previewMemberInvite(

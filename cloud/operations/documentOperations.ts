@@ -1,0 +1,202 @@
+import { ownValue } from "@velmora/format";
+import {
+  type AppActions,
+  type CloudAccount,
+  type Core,
+  failure,
+  type Outcome,
+  reportingFailure,
+  resolveEffectiveDocumentTitle,
+  withoutReply,
+} from "@velmora/model";
+import { assignDocumentCollection, effectiveDocumentCollectionId } from "@velmora/storage";
+import { restoreCloudDoc } from "../service/documents";
+import { fetchSharedPublicDocument } from "../service/shares";
+import { isExcludedFromAccountCloud, isListedInCloud } from "../sync/accountBinding";
+import { changeAutoSyncMeta, dropSyncMark, requireAutoSyncMeta } from "../sync/bookkeeping";
+import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
+import { publishCloudState } from "../sync/cloudState";
+import {
+  boundMarkOf,
+  findById,
+  hasUnsentEdits,
+  recordOf,
+  refreshShownDocument,
+} from "../sync/localCopy";
+import {
+  bindSyncedDocumentToAccount,
+  setDocumentAutoSyncPaused,
+  setLocalCopyDeletedForAccount,
+} from "../sync/metadata";
+import { pullCloudDocumentIntoLocal } from "../sync/pull";
+import { pushDocumentToCloud } from "../sync/push";
+import { commitLibraryShelf } from "../sync/shelf";
+import { handleCloudError, requestPassNow } from "../sync/signIn";
+import { clearDrafts, handOverDrafts, uploadCurrentDraft } from "../sync/stageDrafts";
+import { withAccount } from "./withAccount";
+
+const COPY_KEPT = "这份脑图还有未同步到云端的改动，已保留本机副本。";
+
+function isInCloud(core: Core, account: CloudAccount, id: string): boolean {
+  return isListedInCloud(core, id) || boundMarkOf(core, id, account) !== undefined;
+}
+
+/** Uploads the edits that only this copy has. Throws, for the user, when that cannot be done. */
+async function secureUnsentEdits(core: Core, account: CloudAccount | null, id: string) {
+  if (!hasUnsentEdits(core, id, ownValue(core.sync.syncMarks, id))) return;
+  if (
+    !account ||
+    (!isInCloud(core, account, id) && isExcludedFromAccountCloud(core, id, account))
+  ) {
+    throw new Error(COPY_KEPT);
+  }
+  const push = await pushDocumentToCloud(core, account, id, { interactive: true });
+  if (!push.ok) throw new Error(COPY_KEPT + push.message);
+}
+
+async function removeLocalCloudCopy(core: Core, id: string): Outcome {
+  await core.loadStartupState();
+  await requireAutoSyncMeta(core);
+  const account = core.sync.accountSession;
+  await secureUnsentEdits(core, account, id);
+  const drafts = await handOverDrafts(core, account, id);
+
+  if (core.latestModel.document?.id === id) await core.runAction("close", {});
+  // Before the first commit nobody knows whether there is a record; the runner then refuses.
+  if (!core.currentRecords || recordOf(core, id)) {
+    const expectedMaxUpdatedAt = ownValue(core.sync.syncMarks, id)?.syncedUpdatedAt ?? 0;
+    const deleted = await core.runDocumentOperation(
+      "deleteRecord",
+      { id, expectedMaxUpdatedAt },
+      { skipAutoSyncTrigger: true },
+    );
+    if (!deleted.ok) return deleted;
+    if (deleted.reply.extras?.deleteSkippedReason) return failure(COPY_KEPT);
+  }
+  await Promise.all([
+    account &&
+      changeAutoSyncMeta(core, (meta) => setLocalCopyDeletedForAccount(meta, account, id, true)),
+    dropSyncMark(core, id),
+    clearDrafts(drafts),
+  ]);
+  publishCloudState(core);
+  void core.collectOrphanImageCache({ manual: false });
+  return { ok: true, message: "已移除本机下载副本，云端原文档保留不变" };
+}
+
+function keepOffCloud(core: Core, account: CloudAccount, id: string): Promise<void> {
+  return changeAutoSyncMeta(core, (meta) => setDocumentAutoSyncPaused(meta, account, id, true));
+}
+
+async function stayLocal(core: Core, account: CloudAccount, id: string): Outcome {
+  await keepOffCloud(core, account, id);
+  commitLibraryShelf(core, core.sync.shelfSnapshot);
+  publishCloudState(core);
+  return { ok: true, message: "已设为仅留在本机，不会自动上传" };
+}
+
+/** What the cloud has already cannot be taken back, so a copy becomes the local one. */
+async function makeLocalCopy(core: Core, account: CloudAccount, id: string): Outcome {
+  const entry = findById(core.latestModel.entries, id);
+  const customTitle = `${entry ? resolveEffectiveDocumentTitle(entry.title, entry.rootTitle) : "未命名脑图"}（仅本机）`;
+  const result = await core.runDocumentOperation(
+    "duplicateRecord",
+    { id, customTitle },
+    { skipAutoSyncTrigger: true },
+  );
+  if (!result.ok) return result;
+
+  const documentId = result.reply.extras?.createdDocumentId;
+  if (documentId) {
+    await keepOffCloud(core, account, documentId);
+    const shelf = core.sync.shelfSnapshot;
+    const collectionId = effectiveDocumentCollectionId(shelf, id);
+    if (collectionId)
+      commitLibraryShelf(core, assignDocumentCollection(shelf, { documentId, collectionId }), {
+        push: false,
+      });
+  }
+  publishCloudState(core);
+  return { ok: true, message: `已创建「${customTitle}」，原云端文档保留不变` };
+}
+
+async function resumeSync(core: Core, account: CloudAccount, id: string): Outcome {
+  await requireAutoSyncMeta(core);
+  if (findById(core.sync.cloudTrashRows, id)) {
+    await restoreCloudDoc(account, id);
+    await refreshCloudOverview(core, account);
+  }
+  await changeAutoSyncMeta(core, (meta) => bindSyncedDocumentToAccount(meta, account, id));
+  const push = await pushDocumentToCloud(core, account, id, { interactive: true });
+  return push.ok ? { ok: true, message: "已开启云端自动同步" } : failure(push.message);
+}
+
+async function syncDocument(core: Core, account: CloudAccount, id: string | undefined): Outcome {
+  if (!id) return failure("请先选择要同步的文档。");
+  const push = await pushDocumentToCloud(core, account, id, { interactive: true });
+  if (!push.ok) return failure(push.message);
+  const note = await uploadCurrentDraft(core, account, id);
+  await refreshShownDocument(core);
+  return { ok: true, message: push.message + note };
+}
+
+async function openSharedLink(core: Core, linkOrToken: string): Outcome {
+  await core.loadStartupState();
+  const { title, document } = await fetchSharedPublicDocument(
+    linkOrToken,
+    core.latestModel.cloudApiBase,
+  );
+  const result = await core.runDocumentOperation("importContent", {
+    text: JSON.stringify(document),
+    fileName: `${title || "分享文档"}.tessun.json`,
+  });
+  return result.ok
+    ? { ...withoutReply(result), message: `已将分享文档「${title}」导入本机` }
+    : result;
+}
+
+export function createCloudDocumentOperations(core: Core) {
+  return {
+    refreshCloudCatalog: () =>
+      withAccount(
+        core,
+        async (account) => {
+          await refreshCatalog(core, account);
+          core.sync.syncController?.resetAuthPause();
+          requestPassNow(core, "manual");
+          return { ok: true };
+        },
+        { detectsExpiry: true },
+      ),
+
+    syncDocumentToCloud: (documentId = core.latestModel.document?.id) =>
+      withAccount(core, (account) => syncDocument(core, account, documentId), {
+        refusal: "请先登录云账户后再同步。",
+      }),
+
+    pullCloudDocument: (documentId, openAfter = true) =>
+      withAccount(core, async (account) => {
+        const result = await pullCloudDocumentIntoLocal(core, account, documentId, {
+          openAfter,
+          quiet: false,
+        });
+        if (result.ok)
+          return result.skipped ? failure("登录账户已变更，请重试。") : withoutReply(result);
+        handleCloudError(core, account, result.error ?? result.message);
+        return failure(result.message);
+      }),
+
+    removeLocalCloudCopy: (documentId) =>
+      reportingFailure(() => removeLocalCloudCopy(core, documentId)),
+
+    openSharedLink: (linkOrToken) => reportingFailure(() => openSharedLink(core, linkOrToken)),
+
+    setDocumentLocalOnly: (id, localOnly) =>
+      withAccount(core, (account) => {
+        if (!localOnly) return resumeSync(core, account, id);
+        return isInCloud(core, account, id)
+          ? makeLocalCopy(core, account, id)
+          : stayLocal(core, account, id);
+      }),
+  } satisfies Partial<AppActions>;
+}

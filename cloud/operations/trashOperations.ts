@@ -1,0 +1,249 @@
+import { ownValue } from "@velmora/format";
+import {
+  type AppActions,
+  type AutoSyncMetadata,
+  type CloudAccount,
+  type Core,
+  type Outcome,
+  reportingFailure,
+  resolveEffectiveDocumentTitle,
+  type TrashActions,
+} from "@velmora/model";
+import { clearSavedStageAsync, findDocumentMeta, removeDocumentFromShelf } from "@velmora/storage";
+import { onStatus } from "../service/answers";
+import { purgeCloudDoc, restoreCloudDoc, trashCloudDoc } from "../service/documents";
+import { isListedInCloud } from "../sync/accountBinding";
+import { changeAutoSyncMeta, dropSyncMark, requireAutoSyncMeta } from "../sync/bookkeeping";
+import { refreshCloudOverview } from "../sync/catalog";
+import { publishCloudState } from "../sync/cloudState";
+import { findById, recordOf } from "../sync/localCopy";
+import {
+  type AccountScope,
+  bindSyncedDocumentToAccount,
+  forgetCreator,
+  scopedIds,
+  setDocumentAutoSyncPaused,
+  setDocumentGlobalLocalOnly,
+  setLocalCopyDeletedForAccount,
+  setLocalDocumentTrashed,
+  setPendingCloudTrash,
+} from "../sync/metadata";
+import { sendOwedTrash, setTrashOwed } from "../sync/owedTrash";
+import { shouldSyncTrashToAccountCloud } from "../sync/policy";
+import { pullCloudDocumentIntoLocal } from "../sync/pull";
+import { commitLibraryShelf } from "../sync/shelf";
+import { handleCloudError, mayPass, requestPassLater, requestPassNow } from "../sync/signIn";
+import { withAccount } from "./withAccount";
+
+const TRASHED = { ok: true, message: "已移入最近删除" } as const;
+const GONE_OR_NOT_OURS = [404, 403];
+
+function rowTitleOf(core: Core, id: string): string {
+  return findById(core.sync.cloudRows, id)?.title.trim() || "未命名脑图";
+}
+
+function putInLocalTrash(core: Core, id: string, title: string): Promise<void> {
+  const entry = { deletedAt: new Date().toISOString(), title };
+  return changeAutoSyncMeta(core, (meta) => setLocalDocumentTrashed(meta, id, entry));
+}
+
+function setPaused(core: Core, account: AccountScope, id: string, paused: boolean): Promise<void> {
+  return changeAutoSyncMeta(core, (meta) => setDocumentAutoSyncPaused(meta, account, id, paused));
+}
+
+function bind(core: Core, account: AccountScope, id: string): Promise<void> {
+  return changeAutoSyncMeta(core, (meta) => bindSyncedDocumentToAccount(meta, account, id));
+}
+
+function isOwedToTrash({ sync }: Core, account: AccountScope, id: string): boolean {
+  return scopedIds(sync.autoSyncMeta, "pendingCloudTrashByAccount", account).includes(id);
+}
+
+async function deleteDocument(core: Core, documentId: string): Outcome {
+  await core.loadStartupState();
+  const { sync } = core;
+  const entry = findById(core.latestModel.entries, documentId);
+  const title = entry
+    ? resolveEffectiveDocumentTitle(entry.title, entry.rootTitle)
+    : rowTitleOf(core, documentId);
+  if (core.latestModel.document?.id === documentId) await core.runAction("close", {});
+  sync.erroredDocumentIds.delete(documentId);
+
+  const mark = ownValue(sync.syncMarks, documentId);
+  const goesToCloud = shouldSyncTrashToAccountCloud({
+    documentId,
+    account: sync.accountSession,
+    mark,
+    cloudRow: findById(sync.cloudRows, documentId),
+    meta: sync.autoSyncMeta,
+    isCurrentlySyncing: sync.syncingDocumentId === documentId,
+  });
+  const account = goesToCloud ? sync.accountSession : null;
+  await Promise.all([
+    putInLocalTrash(core, documentId, title),
+    // Owed from the start, so that neither an expired sign-in nor the end of the process loses it.
+    account && setTrashOwed(core, account, documentId, true),
+    // Restoring lifts only the pause of a map with a mark: on any other it is the user's "local only".
+    account && mark && setPaused(core, account, documentId, true),
+  ]);
+  publishCloudState(core);
+  if (!account) return TRASHED;
+
+  try {
+    await requireAutoSyncMeta(core);
+    if (await sendOwedTrash(core, account, documentId)) await refreshCloudOverview(core, account);
+  } catch (error) {
+    if (!handleCloudError(core, account, error)) requestPassLater(core, "edit");
+  }
+  return TRASHED;
+}
+
+/** Calls off a deletion that has not reached the cloud, also while its account is signed out. */
+async function callOffOwedTrash(core: Core, id: string): Promise<void> {
+  const creator = ownValue(core.sync.autoSyncMeta.creators, id);
+  if (creator && isOwedToTrash(core, creator, id)) await bind(core, creator, id);
+}
+
+async function restoreTrashDocument(core: Core, id: string): Outcome {
+  await core.loadStartupState();
+  await requireAutoSyncMeta(core);
+  const { accountSession: account, cloudTrashRows, syncMarks } = core.sync;
+  const isInCloudTrash = findById(cloudTrashRows, id) !== undefined;
+  await Promise.all([
+    changeAutoSyncMeta(core, (meta) => setLocalDocumentTrashed(meta, id, null)),
+    callOffOwedTrash(core, id),
+    account && setTrashOwed(core, account, id, false),
+    account && (isInCloudTrash || ownValue(syncMarks, id)) && bind(core, account, id),
+  ]);
+  publishCloudState(core);
+
+  if (account && isInCloudTrash) {
+    await restoreCloudDoc(account, id);
+    await refreshCloudOverview(core, account);
+    if (!recordOf(core, id)) await pullCloudDocumentIntoLocal(core, account, id, { quiet: true });
+  }
+  if (account) requestPassNow(core, "manual");
+  return { ok: true, message: "已恢复脑图" };
+}
+
+/** Tells whether the request was carried out; one of these statuses only means that it was not. */
+function carriedOut(request: Promise<void>, harmlessStatuses: readonly number[]): Promise<boolean> {
+  return request.then(() => true, onStatus(harmlessStatuses, false));
+}
+
+async function purgeFromCloud(core: Core, account: CloudAccount, id: string): Promise<void> {
+  const wasInTrash = findById(core.sync.cloudTrashRows, id) !== undefined;
+  const needsTrashing = isOwedToTrash(core, account, id) || isListedInCloud(core, id);
+  const trashed = needsTrashing && (await carriedOut(trashCloudDoc(account, id), GONE_OR_NOT_OURS));
+  if (wasInTrash) await purgeCloudDoc(account, id);
+  else if (trashed) await carriedOut(purgeCloudDoc(account, id), GONE_OR_NOT_OURS);
+}
+
+/** Removes all that the device keeps about a document beside its record. */
+async function forgetDocument(core: Core, account: CloudAccount | null, id: string): Promise<void> {
+  const { sync } = core;
+  await clearSavedStageAsync(id).catch(() => undefined);
+  sync.erroredDocumentIds.delete(id);
+  sync.autoPullSkipMemo.delete(id);
+  sync.ensuredCloudDocumentIds.delete(id);
+  const accountLists = [
+    setPendingCloudTrash,
+    setDocumentAutoSyncPaused,
+    setLocalCopyDeletedForAccount,
+  ];
+  await changeAutoSyncMeta(
+    core,
+    (meta) => setLocalDocumentTrashed(meta, id, null),
+    (meta) => setDocumentGlobalLocalOnly(meta, id, false),
+    (meta) => forgetCreator(meta, id),
+    ...accountLists.map(
+      (setListed) => (meta: AutoSyncMetadata) =>
+        account ? setListed(meta, account, id, false) : { meta },
+    ),
+  );
+  await dropSyncMark(core, id);
+  if (findDocumentMeta(sync.shelfSnapshot, id)) {
+    commitLibraryShelf(core, removeDocumentFromShelf(sync.shelfSnapshot, id));
+  }
+}
+
+async function purgeTrashDocument(core: Core, id: string): Outcome {
+  await core.loadStartupState();
+  await requireAutoSyncMeta(core);
+  const account = core.sync.accountSession;
+  if (account) await purgeFromCloud(core, account, id);
+  // Before the first commit nobody knows whether there is a record; the runner then refuses.
+  if (!core.currentRecords || recordOf(core, id)) {
+    const deleted = await core.runDocumentOperation(
+      "deleteRecord",
+      { id },
+      { skipAutoSyncTrigger: true },
+    );
+    if (!deleted.ok) return deleted;
+  }
+  await forgetDocument(core, account, id);
+  await refreshCloudOverview(core, account);
+  publishCloudState(core);
+  void core.collectOrphanImageCache({ manual: false });
+  return { ok: true, message: "已彻底清除" };
+}
+
+/** The library's trash, which holds the device's deleted maps and the account's. */
+export function createTrashOperations(core: Core): TrashActions {
+  return {
+    deleteDocument: (id) => deleteDocument(core, id),
+    restoreTrashDocument: (id) => reportingFailure(() => restoreTrashDocument(core, id)),
+    purgeTrashDocument: (id) => reportingFailure(() => purgeTrashDocument(core, id)),
+  };
+}
+
+async function trashCloudDocument(core: Core, account: CloudAccount, id: string): Outcome {
+  const { sync } = core;
+  const title = rowTitleOf(core, id);
+  try {
+    await carriedOut(trashCloudDoc(account, id), [404]);
+    sync.cloudRows = sync.cloudRows.filter((row) => row.id !== id);
+    await refreshCloudOverview(core, account);
+  } catch (error) {
+    if (!mayPass(error)) throw error;
+    await Promise.all([putInLocalTrash(core, id, title), setTrashOwed(core, account, id, true)]);
+    requestPassLater(core, "edit");
+  }
+  publishCloudState(core);
+  return TRASHED;
+}
+
+async function purgeCloudDocument(core: Core, account: CloudAccount, id: string): Outcome {
+  await purgeCloudDoc(account, id);
+  // A copy that is left on the device must never bring the document back.
+  void setPaused(core, account, id, true);
+  void dropSyncMark(core, id);
+  const hasCopy = !core.currentRecords || recordOf(core, id);
+  if (!hasCopy) await clearSavedStageAsync(id).catch(() => undefined);
+  const shelf = core.sync.shelfSnapshot;
+  commitLibraryShelf(core, hasCopy ? shelf : removeDocumentFromShelf(shelf, id));
+  await refreshCloudOverview(core, account);
+  return { ok: true, message: "已永久删除云端副本" };
+}
+
+/** The account's trash alone, as the account sheet shows it. */
+export function createCloudTrashOperations(core: Core) {
+  return {
+    trashCloudDocument: (id) =>
+      withAccount(core, (account) => trashCloudDocument(core, account, id), {
+        detectsExpiry: true,
+      }),
+
+    restoreCloudDocument: (id) =>
+      withAccount(core, async (account) => {
+        await restoreCloudDoc(account, id);
+        void bind(core, account, id);
+        await refreshCloudOverview(core, account);
+        requestPassNow(core, "manual");
+        return { ok: true, message: "已从云端回收站恢复" };
+      }),
+
+    purgeCloudDocument: (id) =>
+      withAccount(core, (account) => purgeCloudDocument(core, account, id)),
+  } satisfies Partial<AppActions>;
+}

@@ -1,0 +1,103 @@
+import { ownValue } from "@velmora/format";
+import type { CloudAccount, CloudDocumentRow, CloudListing, Core } from "@velmora/model";
+import { listCloudDirectory, listCloudTrash } from "../service/documents";
+import { classifyCloudError } from "../service/errors";
+import { patchSyncMark } from "./bookkeeping";
+import { publishCloudState } from "./cloudState";
+import { boundMarkOf } from "./localCopy";
+import { type FetchedLists, removeRemoteDeletedCleanCopies } from "./remoteDeletions";
+import { idsOf } from "./removal";
+import { pullCloudShelf } from "./shelf";
+import { handleCloudError, isSameSignIn, noteSignInAccepted } from "./signIn";
+
+/** The mark decides whether a map is read-only, so it must learn of a right given or taken. */
+function adoptRoles(core: Core, account: CloudAccount, lists: FetchedLists): void {
+  for (const { id, role } of lists.cloudDocuments?.rows ?? []) {
+    const mark = boundMarkOf(core, id, account);
+    const isNewer = mark?.role !== ownValue(lists.marksBeforeFetch, id)?.role;
+    if (role && mark && mark.role !== role && !isNewer) void patchSyncMark(core, id, { role });
+  }
+}
+
+/** Makes the fetched lists the current ones. Rows of `pushedIds` stay even if they are not listed yet. */
+export function adoptCatalog(
+  core: Core,
+  account: CloudAccount,
+  lists: FetchedLists,
+  pushedIds: ReadonlySet<string> = new Set(),
+): void {
+  const { sync } = core;
+  const { cloudDocuments, cloudTrash, marksBeforeFetch } = lists;
+  const listedIds = idsOf([...(cloudDocuments?.rows ?? []), ...(cloudTrash?.rows ?? [])]);
+  const isTooNew = (id: string) =>
+    pushedIds.has(id) || (!ownValue(marksBeforeFetch, id) && ownValue(sync.syncMarks, id));
+
+  // A document that has no row counts as purged, so a doubtful absence keeps the old row.
+  const renewed = (old: CloudDocumentRow[], { rows, complete }: CloudListing) => [
+    ...old.filter(({ id }) => !listedIds.has(id) && (!complete || isTooNew(id))),
+    ...rows,
+  ];
+  if (cloudTrash) sync.cloudTrashRows = renewed(sync.cloudTrashRows, cloudTrash);
+  if (cloudDocuments) {
+    sync.cloudRows = renewed(sync.cloudRows, cloudDocuments);
+    adoptRoles(core, account, lists);
+    noteSignInAccepted(core);
+  }
+  sync.catalogLoaded ||= Boolean(cloudDocuments?.complete && cloudTrash?.complete);
+  publishCloudState(core, {
+    cloudDocuments: sync.cloudRows,
+    cloudTrash: sync.cloudTrashRows,
+    ...(cloudDocuments && { cloudOnline: true }),
+  });
+}
+
+/** Fetches directory, trash and shelf, and follows the deletions they show. Rejects when a list fails. */
+export async function refreshCatalog(
+  core: Core,
+  account: CloudAccount,
+  { trashMayFail = false } = {},
+) {
+  const marksBeforeFetch = core.sync.syncMarks;
+  const [cloudDocuments, cloudTrash] = await Promise.all([
+    listCloudDirectory(account),
+    listCloudTrash(account).catch((error) => {
+      if (trashMayFail && classifyCloudError(error) !== "auth") return undefined;
+      throw error;
+    }),
+    pullCloudShelf(core, account),
+  ]);
+  if (!isSameSignIn(core, account)) return;
+  const lists = { marksBeforeFetch, cloudDocuments, cloudTrash };
+  adoptCatalog(core, account, lists);
+  await removeRemoteDeletedCleanCopies(core, account, lists);
+}
+
+const listingOf = (result: PromiseSettledResult<CloudListing>) =>
+  result.status === "fulfilled" ? result.value : undefined;
+
+/** Brings up to date whatever of the account can be fetched. Never fails. */
+export async function refreshCloudOverview(
+  core: Core,
+  account: CloudAccount | null,
+): Promise<void> {
+  if (!account) return;
+  const marksBeforeFetch = core.sync.syncMarks;
+  const others: Promise<unknown>[] = [pullCloudShelf(core, account)];
+  core.emit("overviewRefreshing", account, (work) => others.push(work));
+  const [directory, trash] = await Promise.allSettled([
+    listCloudDirectory(account),
+    listCloudTrash(account),
+    ...others,
+  ]);
+  if (!isSameSignIn(core, account)) return;
+  if (directory.status === "rejected" && handleCloudError(core, account, directory.reason)) return;
+
+  const lists = {
+    marksBeforeFetch,
+    cloudDocuments: listingOf(directory),
+    cloudTrash: listingOf(trash),
+  };
+  adoptCatalog(core, account, lists);
+  await removeRemoteDeletedCleanCopies(core, account, lists).catch(() => undefined);
+  if (isSameSignIn(core, account)) core.emit("overviewRefreshed", account);
+}

@@ -1,0 +1,65 @@
+import { type DocumentRecord, ownValue, recordsEqual } from "@velmora/format";
+import type { CloudAccount, Core, CoreState, SyncMark } from "@velmora/model";
+import { changeAutoSyncMeta, writeSyncMark } from "./bookkeeping";
+import { type AccountScope, bindSyncedDocumentToAccount, matchesAccountBinding } from "./metadata";
+
+export function findById<Item extends { id: string }>(items: readonly Item[] | null, id: string) {
+  return items?.find((item) => item.id === id);
+}
+
+export function recordOf(core: CoreState, documentId: string): DocumentRecord | undefined {
+  return findById(core.currentRecords, documentId);
+}
+
+/** The document's mark, if it is this account's. */
+export function boundMarkOf(
+  { sync }: CoreState,
+  documentId: string,
+  account: AccountScope,
+  unboundCounts = false,
+): SyncMark | undefined {
+  const mark = ownValue(sync.syncMarks, documentId);
+  return matchesAccountBinding(mark, account, unboundCounts) ? mark : undefined;
+}
+
+/** Whether the device has a copy with edits that the mark does not vouch for. */
+export function hasUnsentEdits(core: CoreState, documentId: string, mark: SyncMark | undefined) {
+  const record = recordOf(core, documentId);
+  return record !== undefined && (!mark || record.updatedAt > mark.syncedUpdatedAt);
+}
+
+/** Lets a save that is under way end. False when an edit is still not on the device after that. */
+export async function pendingSaveEnded(core: Core): Promise<boolean> {
+  if (core.unsavedReply) await core.engineQueueSettled();
+  return !core.unsavedReply;
+}
+
+/** Records the state that device and cloud share after a push or a pull. */
+export async function recordTransfer(
+  core: CoreState,
+  account: CloudAccount,
+  documentId: string,
+  state: SyncMark,
+): Promise<void> {
+  const mark = { ...state, accountId: account.accountId, apiBase: account.apiBase };
+  // Binding also empties the trash of the document, so it must not wait behind the write.
+  void changeAutoSyncMeta(core, (meta) => bindSyncedDocumentToAccount(meta, account, documentId));
+  const written = writeSyncMark(core, documentId, mark);
+  core.sync.erroredDocumentIds.delete(documentId);
+  core.emit("documentTransferred", documentId);
+  await written;
+}
+
+/** A merge in the background may have brought images that the screen does not have yet. */
+export function reloadImagesIfOpen(core: Core, documentId: string): void {
+  const { document } = core.latestModel;
+  if (document?.id === documentId) void core.loadDocumentAssetDataUris(document);
+}
+
+/** Shows the open document again under its current cloud role. The save state is left alone. */
+export async function refreshShownDocument(core: Core): Promise<void> {
+  const result = await core.runBackgroundEngineOperation("snapshot", {});
+  if (result.ok && recordsEqual(core.currentRecords ?? [], result.reply.records)) {
+    core.applyBackgroundEngineReply(result.reply);
+  }
+}

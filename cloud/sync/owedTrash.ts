@@ -1,0 +1,31 @@
+import type { CloudAccount, CoreState } from "@velmora/model";
+import { restoreCloudDoc, trashCloudDoc } from "../service/documents";
+import { classifyCloudError } from "../service/errors";
+import { changeAutoSyncMeta } from "./bookkeeping";
+import { isInLocalTrash, setPendingCloudTrash } from "./metadata";
+
+export function setTrashOwed(core: CoreState, account: CloudAccount, id: string, owed: boolean) {
+  return changeAutoSyncMeta(core, (meta) => setPendingCloudTrash(meta, account, id, owed));
+}
+
+/**
+ * Moves the cloud copy to the cloud trash, and tells whether it went there. The trash stays owed,
+ * and this rejects, unless the service has given a final answer: a copy that is gone, or not ours
+ * to trash, is one.
+ */
+export async function sendOwedTrash(core: CoreState, account: CloudAccount, documentId: string) {
+  const isTrashedHere = () => isInLocalTrash(core.sync.autoSyncMeta, documentId);
+  const wasTrashedHere = isTrashedHere();
+  const trashed = await trashCloudDoc(account, documentId).then(
+    () => true,
+    (error) => {
+      if (["permission", "permanent"].includes(classifyCloudError(error))) return false;
+      throw error;
+    },
+  );
+  const restoredMeanwhile = wasTrashedHere && !isTrashedHere();
+  await setTrashOwed(core, account, documentId, false);
+  if (trashed && restoredMeanwhile)
+    await restoreCloudDoc(account, documentId).catch(() => undefined);
+  return trashed;
+}

@@ -1,0 +1,141 @@
+import { type EnginePayload, messageOf } from "@velmora/format";
+import {
+  type ActionResult,
+  type CloudAccount,
+  type Core,
+  failure,
+  type SyncMark,
+  withoutReply,
+} from "@velmora/model";
+import { type CloudProjection, fetchCloudProjection } from "../service/documents";
+import { isTrashedOrPendingTrash } from "./accountBinding";
+import { patchSyncMark, requireAutoSyncMeta } from "./bookkeeping";
+import { publishCloudState } from "./cloudState";
+import {
+  boundMarkOf,
+  findById,
+  hasUnsentEdits,
+  recordOf,
+  recordTransfer,
+  reloadImagesIfOpen,
+} from "./localCopy";
+import { scopedIds } from "./metadata";
+import { isSameAccount } from "./signIn";
+
+interface PullOptions {
+  /** Automatic: it works in the background, and leaves alone what the user removed or trashed. */
+  quiet: boolean;
+  openAfter?: boolean;
+  /** The time of the directory row that prompted the pull. */
+  remoteUpdatedAt?: string;
+  /** Saves the request when the caller has just made it. */
+  projection?: CloudProjection;
+}
+
+/** A failure carries the thrown value, if there was one, for the caller to classify. */
+export type CloudPullResult = ActionResult<{ skipped?: true }> & { error?: unknown };
+
+const SKIPPED = { ok: true, skipped: true } as const;
+const UNWANTED = "unwanted";
+
+/** Merges the cloud's state. When the user asked for it, the application shows itself busy. */
+export async function importCloudState(
+  core: Core,
+  payload: EnginePayload<"importCloudDocument">,
+  { quiet, isWanted = () => true }: { quiet: boolean; isWanted?(): boolean },
+) {
+  const request = { ...payload, merge: true };
+  if (!quiet)
+    return core.runDocumentOperation("importCloudDocument", request, { skipAutoSyncTrigger: true });
+  const result = await core.runBackgroundEngineOperation("importCloudDocument", request, {
+    persist: true,
+    beforeRequest: () => (isWanted() ? { proceed: true } : { proceed: false, reason: UNWANTED }),
+  });
+  if (result.ok) reloadImagesIfOpen(core, payload.id);
+  return result;
+}
+
+function isWantedQuietly(core: Core, account: CloudAccount, id: string): boolean {
+  const { autoSyncMeta, signingOut } = core.sync;
+  const wasRemoved = scopedIds(autoSyncMeta, "removedLocalByAccount", account).includes(id);
+  return (
+    isSameAccount(core, account) &&
+    !signingOut &&
+    !wasRemoved &&
+    !isTrashedOrPendingTrash(core, id, account)
+  );
+}
+
+async function merge(
+  core: Core,
+  account: CloudAccount,
+  id: string,
+  projection: CloudProjection,
+  { quiet, openAfter = false, remoteUpdatedAt }: PullOptions,
+): Promise<CloudPullResult> {
+  const {
+    loroSnapshotBase64: snapshotBase64,
+    loroLineage: lineage,
+    versionVectorBase64,
+  } = projection;
+  const markNow = () => boundMarkOf(core, id, account, true);
+  // Queued together, so that no edit can come between this look at the copy and the merge.
+  const [before, result] = await Promise.all([
+    core.enqueueEngineTask(async () => ({
+      existed: recordOf(core, id) !== undefined,
+      changed: hasUnsentEdits(core, id, markNow()),
+    })),
+    importCloudState(
+      core,
+      { id, snapshotBase64, portable: projection.document ?? undefined, lineage, openAfter },
+      { quiet, isWanted: () => isWantedQuietly(core, account, id) },
+    ),
+  ]);
+  if (!result.ok) return result.message === UNWANTED ? SKIPPED : result;
+
+  const { records, extras } = result.reply;
+  const updatedAt = findById(records, id)?.updatedAt ?? Date.now();
+  const equalsCloud =
+    versionVectorBase64 && extras?.cloudDeltaSync?.versionVectorBase64 === versionVectorBase64;
+  const mark: SyncMark = {
+    syncedUpdatedAt: before.changed && !equalsCloud ? (markNow()?.syncedUpdatedAt ?? 0) : updatedAt,
+    durableVersion: projection.durableVersion,
+    role: projection.role ?? undefined,
+    versionVectorBase64,
+    lineage,
+    remoteUpdatedAt,
+  };
+
+  if (quiet && isTrashedOrPendingTrash(core, id, account)) {
+    if (!before.existed)
+      await core.runBackgroundEngineOperation("deleteRecord", { id }, { persist: true });
+    else if (markNow()) await patchSyncMark(core, id, mark);
+    return SKIPPED;
+  }
+  await recordTransfer(core, account, id, mark).finally(() => publishCloudState(core));
+  return withoutReply(result);
+}
+
+/** Merges the cloud document into the library. Edits that the cloud lacks stay unsynced. Never rejects. */
+export async function pullCloudDocumentIntoLocal(
+  core: Core,
+  account: CloudAccount,
+  documentId: string,
+  options: PullOptions,
+): Promise<CloudPullResult> {
+  // Read before the request: a later row may tell of changes that this pull does not bring.
+  const { remoteUpdatedAt = findById(core.sync.cloudRows, documentId)?.updatedAt } = options;
+  try {
+    await requireAutoSyncMeta(core);
+    const projection =
+      options.projection ??
+      (await fetchCloudProjection(account, documentId, { omitDocument: true }));
+    if (!projection.loroSnapshotBase64 && !projection.document) {
+      return options.quiet ? SKIPPED : failure("这份云端文档尚未上传内容快照。");
+    }
+    if (!isSameAccount(core, account)) return SKIPPED;
+    return await merge(core, account, documentId, projection, { ...options, remoteUpdatedAt });
+  } catch (error) {
+    return { ...failure(messageOf(error)), error };
+  }
+}

@@ -1,0 +1,172 @@
+import { messageOf } from "@velmora/format";
+import type { AppModel, CloudAccount, Core } from "@velmora/model";
+import { verifyCloudSession } from "../service/account";
+import { CloudSyncError, classifyCloudError, hasHttpStatus } from "../service/errors";
+import { isTrashedOrPendingTrash } from "./accountBinding";
+import { changeAutoSyncMeta, requireAutoSyncMeta } from "./bookkeeping";
+import { refreshCloudOverview } from "./catalog";
+import { publishCloudState } from "./cloudState";
+import { boundMarkOf, hasUnsentEdits } from "./localCopy";
+import { setDocumentAutoSyncPaused } from "./metadata";
+import { type Push, PushAbandoned, PushAttempt, TRASHED_MESSAGE } from "./PushAttempt";
+import { handleCloudAuthExpired, isSameSignIn, noteSignInAccepted } from "./signIn";
+
+export interface PushOutcome {
+  ok: boolean;
+  outcome: "synced" | "offline" | "auth-error" | "transient-error" | "permanent-error";
+  message: string;
+}
+
+const SYNCED_MESSAGE = "云端已同步";
+
+function failed(outcome: PushOutcome["outcome"], message: string): PushOutcome {
+  return { ok: false, outcome, message };
+}
+
+function setPaused(core: Core, { account, documentId }: Push, paused: boolean) {
+  return changeAutoSyncMeta(core, (meta) =>
+    setDocumentAutoSyncPaused(meta, account, documentId, paused),
+  );
+}
+
+function showEnd(core: Core, patch: Partial<AppModel>): void {
+  publishCloudState(core, { cloudSyncDocumentId: undefined, ...patch });
+}
+
+/** A trouble that may pass is shown only to a user who is waiting for the push. */
+function passingTrouble({ interactive }: Push, message: string): Partial<AppModel> {
+  return interactive
+    ? { cloudSyncState: "error", cloudSyncMessage: message }
+    : { cloudSyncState: "idle" };
+}
+
+/** Takes back the "syncing" of a push that stopped for no fault, and leaves any newer state alone. */
+function withdraw(core: Core, { documentId }: Push): void {
+  if (core.latestModel.cloudSyncDocumentId === documentId)
+    showEnd(core, { cloudSyncState: "idle" });
+  else publishCloudState(core);
+}
+
+async function reportRefusedToken(core: Core, push: Push, error: unknown): Promise<PushOutcome> {
+  const { account, documentId } = push;
+  core.sync.erroredDocumentIds.add(documentId);
+  // A socket may lose its credentials on the way, so only the service's own word ends the sign-in.
+  const overSocket = error instanceof CloudSyncError && error.source === "ws";
+  const session = overSocket ? await verifyCloudSession(account) : "expired";
+  if (!isSameSignIn(core, account)) {
+    withdraw(core, push);
+    return failed("transient-error", messageOf(error));
+  }
+  if (session === "expired") {
+    handleCloudAuthExpired(core, account, messageOf(error));
+    return failed("auth-error", messageOf(error));
+  }
+  if (session === "unreachable") {
+    const message = "暂时无法验证同步会话，本机改动已保留，请稍后重试。";
+    showEnd(core, passingTrouble(push, message));
+    return failed("transient-error", message);
+  }
+  const message = "同步通道未能验证当前会话，本机改动已保留，请稍后重试。";
+  noteSignInAccepted(core);
+  showEnd(core, { cloudOnline: true, cloudSyncState: "error", cloudSyncMessage: message });
+  return failed("transient-error", message);
+}
+
+async function reportFinalRefusal(core: Core, push: Push, error: CloudSyncError) {
+  const { account, documentId, interactive } = push;
+  const mark = boundMarkOf(core, documentId, account);
+  const mayBeGone = error.kind === "permission" || hasHttpStatus(error, [404, 409]);
+  if (mark && !hasUnsentEdits(core, documentId, mark) && mayBeGone) {
+    // Nothing is lost. The catalogue will tell what became of the document.
+    void refreshCloudOverview(core, account);
+    showEnd(core, { cloudSyncState: "idle" });
+  } else {
+    core.sync.erroredDocumentIds.add(documentId);
+    await setPaused(core, push, true);
+    showEnd(core, {
+      cloudSyncState: "error",
+      ...(interactive && { cloudSyncMessage: error.message }),
+    });
+  }
+  return failed("permanent-error", error.message);
+}
+
+async function reportFailure(core: Core, push: Push, error: unknown): Promise<PushOutcome> {
+  const { account, documentId } = push;
+  const message = messageOf(error);
+  const isTrashed = isTrashedOrPendingTrash(core, documentId, account);
+  if (error instanceof PushAbandoned || isTrashed || !isSameSignIn(core, account)) {
+    withdraw(core, push);
+    if (isTrashed) return failed("permanent-error", TRASHED_MESSAGE);
+    return failed(isSameSignIn(core, account) ? "permanent-error" : "transient-error", message);
+  }
+
+  const kind = classifyCloudError(error);
+  if (kind === "auth") return reportRefusedToken(core, push, error);
+  // Only the service's refusal is final. A failure on the device is worth another try.
+  if (error instanceof CloudSyncError && (kind === "permission" || kind === "permanent")) {
+    return reportFinalRefusal(core, push, error);
+  }
+  const isOffline = kind === "network";
+  showEnd(core, { ...passingTrouble(push, message), ...(isOffline && { cloudOnline: false }) });
+  return failed(isOffline ? "offline" : "transient-error", message);
+}
+
+function reportSuccess(core: Core, { account, documentId, interactive }: Push): PushOutcome {
+  if (isSameSignIn(core, account)) {
+    noteSignInAccepted(core);
+    showEnd(core, {
+      cloudDocuments: core.sync.cloudRows,
+      cloudSyncState: "synced",
+      cloudOnline: true,
+      ...(interactive && { cloudSyncMessage: SYNCED_MESSAGE }),
+    });
+    if (interactive) void refreshCloudOverview(core, account);
+    // A merge during the push makes the copy look edited, and asks for no pass by itself.
+    if (hasUnsentEdits(core, documentId, boundMarkOf(core, documentId, account))) {
+      core.sync.syncController?.requestSync({ reason: "edit" });
+    }
+  } else {
+    withdraw(core, { account, documentId, interactive });
+  }
+  return { ok: true, outcome: "synced", message: SYNCED_MESSAGE };
+}
+
+async function upload(core: Core, push: Push): Promise<void> {
+  const { account, documentId, interactive } = push;
+  const { sync } = core;
+  await requireAutoSyncMeta(core);
+  if (interactive) await setPaused(core, push, false);
+  else if (isTrashedOrPendingTrash(core, documentId, account))
+    throw new PushAbandoned(TRASHED_MESSAGE);
+
+  sync.erroredDocumentIds.delete(documentId);
+  sync.syncingDocumentId = documentId;
+  publishCloudState(core, {
+    cloudSyncState: "syncing",
+    cloudSyncDocumentId: documentId,
+    ...(interactive && { cloudSyncMessage: "正在与云端同步…" }),
+  });
+  try {
+    await new PushAttempt(core, push, false).run();
+  } catch (error) {
+    if (classifyCloudError(error) !== "conflict") throw error;
+    await new PushAttempt(core, push, true).run();
+  } finally {
+    if (sync.syncingDocumentId === documentId) sync.syncingDocumentId = null;
+  }
+}
+
+/** Uploads what the cloud lacks of one document, merging the cloud's state first. Never rejects. */
+export function pushDocumentToCloud(
+  core: Core,
+  account: CloudAccount,
+  documentId: string,
+  { interactive }: { interactive: boolean },
+): Promise<PushOutcome> {
+  const push = { account, documentId, interactive };
+  return upload(core, push).then(
+    () => reportSuccess(core, push),
+    (error) => reportFailure(core, push, error),
+  );
+}

@@ -1,0 +1,120 @@
+import type { CloudAccount, CloudListing, Core, SyncMark, SyncMarks } from "@velmora/model";
+import { clearSavedStageAsync } from "@velmora/storage";
+import { changeAutoSyncMeta, dropSyncMark, requireAutoSyncMeta } from "./bookkeeping";
+import { publishCloudState } from "./cloudState";
+import { findById, hasUnsentEdits, recordOf } from "./localCopy";
+import {
+  forgetCreator,
+  setDocumentAutoSyncPaused,
+  setDocumentGlobalLocalOnly,
+  setLocalDocumentTrashed,
+} from "./metadata";
+import { selectRemoteDeletedCleanDocumentIds, settledMark } from "./removal";
+import { isSameSignIn } from "./signIn";
+
+/** The account's lists, each absent when it failed to load, and the marks from before the request. */
+export interface FetchedLists {
+  marksBeforeFetch: SyncMarks;
+  cloudDocuments?: CloudListing;
+  cloudTrash?: CloudListing;
+}
+
+type Removal = { outcome: "removed" | "modified-locally" } | { outcome: "failed"; message: string };
+
+/**
+ * Deletes the device's copy if a mark vouches for all of it. That is decided at the head of the
+ * queue, so an edit saved in between always wins. `hindrance` may name another reason to keep it.
+ */
+export async function deleteCleanCopy(
+  core: Core,
+  id: string,
+  currentMark: () => SyncMark | undefined,
+  hindrance: () => string | undefined = () => undefined,
+): Promise<Removal> {
+  const result = await core.runBackgroundEngineOperation(
+    "deleteRecord",
+    { id },
+    {
+      persist: true,
+      beforeRequest() {
+        const reason = hindrance() ?? (recordOf(core, id) ? undefined : "already-removed");
+        if (reason) return { proceed: false, reason };
+        const mark = currentMark();
+        return mark && !hasUnsentEdits(core, id, mark)
+          ? { proceed: true, payload: { id, expectedMaxUpdatedAt: mark.syncedUpdatedAt } }
+          : { proceed: false, reason: "modified-locally" };
+      },
+    },
+  );
+  if (result.ok) return { outcome: result.reply.extras?.deleteSkippedReason ?? "removed" };
+  if (result.message === "modified-locally") return { outcome: result.message };
+  return recordOf(core, id)
+    ? { outcome: "failed", message: result.message }
+    : { outcome: "removed" };
+}
+
+/** The cloud copy is gone for good, so the edited one becomes a document of this device. */
+function detach(core: Core, account: CloudAccount, id: string) {
+  core.sync.erroredDocumentIds.delete(id);
+  return Promise.all([
+    changeAutoSyncMeta(core, (meta) => setDocumentAutoSyncPaused(meta, account, id, true)),
+    dropSyncMark(core, id),
+  ]);
+}
+
+async function removeCopy(core: Core, account: CloudAccount, id: string, lists: FetchedLists) {
+  const { sync } = core;
+  sync.erroredDocumentIds.delete(id);
+  const { outcome } = await deleteCleanCopy(
+    core,
+    id,
+    () => settledMark({ ...lists, account, currentMarks: sync.syncMarks }, id),
+    () =>
+      isSameSignIn(core, account) && sync.syncingDocumentId !== id
+        ? undefined
+        : "sync-state-changed",
+  );
+  const isPurged = !findById(lists.cloudTrash?.rows ?? null, id);
+  if (outcome === "modified-locally" && isPurged) await detach(core, account, id);
+  if (outcome !== "removed") return;
+
+  await Promise.all([
+    dropSyncMark(core, id),
+    changeAutoSyncMeta(
+      core,
+      (meta) => setDocumentAutoSyncPaused(meta, account, id, false),
+      (meta) => setDocumentGlobalLocalOnly(meta, id, false),
+      (meta) => forgetCreator(meta, id),
+    ),
+    clearSavedStageAsync(id).catch(() => undefined),
+  ]);
+}
+
+/** Follows deletions made elsewhere. A copy with edits that the cloud lacks always stays. */
+export async function removeRemoteDeletedCleanCopies(
+  core: Core,
+  account: CloudAccount,
+  lists: FetchedLists,
+): Promise<void> {
+  await requireAutoSyncMeta(core);
+  const { sync, currentRecords: records } = core;
+  if (!records || !isSameSignIn(core, account)) return;
+  const selection = selectRemoteDeletedCleanDocumentIds({
+    ...lists,
+    records,
+    account,
+    meta: sync.autoSyncMeta,
+    currentMarks: sync.syncMarks,
+    syncingDocumentId: sync.syncingDocumentId,
+  });
+  if (Object.values(selection).every((ids) => ids.length === 0)) return;
+
+  await Promise.all([
+    ...selection.dirtyPurgedIdsToDetach.map((id) => detach(core, account, id)),
+    ...selection.purgedLocalTrashIdsToClear.map((id) =>
+      changeAutoSyncMeta(core, (meta) => setLocalDocumentTrashed(meta, id, null)),
+    ),
+  ]);
+  for (const id of selection.cleanRecordIdsToRemove) await removeCopy(core, account, id, lists);
+  publishCloudState(core);
+}
