@@ -170,7 +170,6 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
           <GroupControls
             canvas={drawn.shapes}
             paint={paint}
-            colors={colors}
             selectedGroup={selectedGroup}
             onPressBoundary={inputs.onPressBoundary && presses.onPressBoundary}
             onPressSummary={inputs.onPressSummary && presses.onPressSummary}

@@ -1,13 +1,13 @@
 import type { DocumentGroup, GroupRef } from "@velmora/format";
 import {
   type BoundaryGeometry,
+  groupCardLook,
   groupColor,
   isSelectedGroup,
   type MapCanvas,
   type MapThemePaint,
 } from "@velmora/geometry";
 import { Pressable } from "@velmora/platform/Pressable";
-import { isDarkColors, type PaletteColors } from "@velmora/tokens";
 import { CENTERED, font } from "@velmora/ui";
 import { memo } from "react";
 import { StyleSheet, Text } from "react-native";
@@ -62,7 +62,6 @@ function BoundaryStrips({
 interface GroupControlsProps {
   canvas: MapCanvas;
   paint: MapThemePaint;
-  colors: PaletteColors;
   selectedGroup: GroupRef | null | undefined;
   onPressBoundary: GroupHandler;
   onPressSummary: GroupHandler;
@@ -70,11 +69,12 @@ interface GroupControlsProps {
 
 /** What can be pressed of the boundaries and summaries. Their lines belong to the vector layer. */
 export const GroupControls = memo(function GroupControls(props: GroupControlsProps) {
-  const { canvas, paint, colors, selectedGroup, onPressBoundary, onPressSummary } = props;
+  const { canvas, paint, selectedGroup, onPressBoundary, onPressSummary } = props;
+  const { surface, text } = groupCardLook(paint);
   const card = (kind: GroupRef["kind"], { id, color }: DocumentGroup) => {
     const selected = isSelectedGroup(selectedGroup, kind, id);
     return {
-      backgroundColor: colors.surface,
+      backgroundColor: surface,
       borderWidth: selected ? 2 : 1,
       borderColor: groupColor(color, selected, paint),
     };
@@ -93,8 +93,7 @@ export const GroupControls = memo(function GroupControls(props: GroupControlsPro
   const titles = canvas.boundaries.map((boundary) => {
     const { id, title, titleRect } = boundary;
     if (!title || !titleRect) return null;
-    // The colours on offer are deep ones, which cannot be read on a dark card.
-    const color = (!isDarkColors(colors) && boundary.color) || colors.textPrimary;
+    const color = groupCardLook(paint, boundary.color).text;
     const { x: left, y: top, width: minWidth, height } = titleRect;
     return (
       <Pressable
@@ -125,7 +124,7 @@ export const GroupControls = memo(function GroupControls(props: GroupControlsPro
         onPress={() => onPressSummary?.(id)}
         style={[styles.summary, card("summary", summary), { left, top, width, minHeight }]}
       >
-        <Text numberOfLines={4} style={[styles.summaryText, { color: colors.textPrimary }]}>
+        <Text numberOfLines={4} style={[styles.summaryText, { color: text }]}>
           {title}
         </Text>
       </Pressable>

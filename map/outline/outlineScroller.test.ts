@@ -81,7 +81,7 @@ test("after a change of the rows, heights still count and old offsets do not", (
   const { scene, scroller, seen } = outline(500);
   scroller.rowMeasured("n500", 80);
   scroller.showSelection();
-  scroller.scrolled(0);
+  for (const offset of [...seen.scrolls, 0]) scroller.scrolled(offset);
   Object.assign(scene, { list: listOf(400, 1000), selectedIndex: 100 });
   scroller.showSelection();
   expect(seen.scrolls.at(-1)).toBe(showingBottom(100 * ROW + 80));

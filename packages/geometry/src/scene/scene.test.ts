@@ -77,14 +77,18 @@ describe("the vector layer", () => {
     ["boxes", plain],
   ])("connectors from %s are culled, and emphasised between selected topics", (_, sheet) => {
     const connectors = (view: Parameters<typeof vectorPaths>[2]) =>
-      vectorPaths(sheet, paint, view)
-        .filter(({ fill }) => !fill)
-        .flatMap(({ d, strokeWidth }) => d.match(/M/g)?.map(() => strokeWidth))
+      vectorPaths(sheet, paint, view).filter(({ fill }) => !fill);
+    const widths = (...ids: string[]) =>
+      connectors({ selectedIds: new Set(ids) })
+        .map(({ strokeWidth }) => strokeWidth)
         .sort();
-    expect(connectors({})).toEqual([1.5, 1.5, 1.5, 2, 2]);
-    expect(connectors({ selectedIds: new Set(["a", "a1", "b"]) })).toEqual([1.5, 1.5, 2, 2, 2.5]);
-    const window = { minX: sheet.byId.get("a11")?.x ?? 0, maxX: 9999, minY: 0, maxY: 9999 };
-    expect(connectors({ window })).toEqual([1.5]);
+    expect(widths("a", "b")).toEqual([1.5, 1.5, 2, 2]);
+    expect(widths("a", "a1")).toEqual([1.5, 1.5, 2, 2, 2.5]);
+
+    const { x = 0, y = 0, height = 0 } = sheet.byId.get("a11") ?? {};
+    const near = connectors({ window: { minX: x, maxX: 9999, minY: 0, maxY: 9999 } });
+    const toA11 = new RegExp(`^M [^M]* ${x} ${y + height / 2}$`);
+    expect(near).toMatchObject([{ stroke: colorOfA, d: expect.stringMatching(toA11) }]);
   });
 
   test("a boundary lies lowest, and shows when it is selected", () => {
@@ -124,6 +128,19 @@ describe("a topic's look", () => {
     const leaf = { node: { id: "a", title: "" }, depth: 2, meta };
     const box = topicBox(leaf, mapPaint, palette.light, { ...state, hasImages: false });
     expect(box).toMatchObject(expected);
+  });
+
+  test("the root of a table keeps the surface that its title's colour was chosen for", () => {
+    const tokens = { "root.surface": "#003344", "root.text": "#FFFFFF", "node.surface": "#FFFFFF" };
+    const sea = resolveDocumentPaint({ id: "sea", tokens }, [], palette.light);
+    const root = {
+      node: { id: "r", title: "" },
+      depth: 0,
+      meta: { tableCell: true, tableHeader: true },
+    };
+    expect(topicBox(root, sea, palette.light, { hasImages: false }).backgroundColor).toBe(
+      "#003344",
+    );
   });
 
   test.each([

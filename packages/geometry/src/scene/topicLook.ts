@@ -13,6 +13,8 @@ const LEAF_FONT = { fontSize: 15, lineHeight: 22.5, fontWeight: "400" } as const
 export const FONT_WEIGHTS = { bold: "700", normal: "400" } as const;
 
 const HEX_COLOR = /^#?([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i;
+const DARK_INK = "#202723";
+const LIGHT_INK = "#F2F6F3";
 const LIGHT_LUMA = 0.62;
 const LINK_LABEL_LENGTH = 24;
 
@@ -56,7 +58,7 @@ export function readableNodeTextColor<Fallback extends string | undefined>(
   const hex = digits.length === 3 ? digits.replace(/./g, "$&$&") : digits;
   const channel = (at: number) => Number.parseInt(hex.slice(at, at + 2), 16);
   const luma = (0.299 * channel(0) + 0.587 * channel(2) + 0.114 * channel(4)) / 255;
-  return luma >= LIGHT_LUMA ? "#202723" : "#F2F6F3";
+  return luma >= LIGHT_LUMA ? DARK_INK : LIGHT_INK;
 }
 
 export function topicFont(depth: number) {
@@ -81,9 +83,11 @@ function radiusOf({ node, meta }: TopicPlace, hasImages: boolean): number {
 }
 
 function surfaceOf({ depth, meta }: TopicPlace, paint: MapThemePaint, selected?: boolean) {
-  if (selected && depth > 0) return paint.nodeSelectedSurface;
-  if (meta?.tableCell && meta.tableHeader) return paint.branchSurface;
-  return [paint.rootSurface, paint.branchSurface][depth] ?? paint.leafSurface;
+  // Even in a table: the root's title may be legible on no other surface.
+  if (depth === 0) return paint.rootSurface;
+  if (selected) return paint.nodeSelectedSurface;
+  const header = meta?.tableCell && meta.tableHeader;
+  return header || depth === 1 ? paint.branchSurface : paint.leafSurface;
 }
 
 function restingBorderOf({ depth, meta }: TopicPlace, paint: MapThemePaint) {
@@ -123,6 +127,13 @@ export function topicBox(
         ? { inset, borderRadius: Math.max(1, borderRadius - inset) }
         : undefined,
   };
+}
+
+/** The card of a boundary's title or of a summary. Give the group's colour to tint its text. */
+export function groupCardLook(paint: MapThemePaint, tint?: string) {
+  // The colours on offer are deep ones, which cannot be read on a dark card.
+  const onLight = readableNodeTextColor(undefined, paint.nodeSurface, DARK_INK) === DARK_INK;
+  return { surface: paint.nodeSurface, text: (onLight && tint) || paint.nodeText };
 }
 
 /** A link's own label, else its host, else the beginning of its address. */

@@ -34,6 +34,7 @@ export interface VectorView {
 const BOUNDARY_RADIUS = 12;
 const BRACKET_ARM = 12;
 const SELECTED_GROUP_WIDTH = 2.5;
+const MAX_ORDERED_CONNECTORS = 100;
 /** How far along a corner's edges the control points of a quarter circle lie. */
 const KAPPA = 0.5523;
 
@@ -129,7 +130,9 @@ function connectorPaths(canvas: MapCanvas, paint: MapThemePaint, view: VectorVie
     const emphasised = selectedIds?.has(parentId) && selectedIds.has(childId);
     const stroke = branchColorOf(canvas, childId, paint.branches) ?? paint.connector;
     const strokeWidth = paint.lineWidth + (emphasised ? 1 : primary ? 0.5 : 0);
-    const look = `${stroke} ${strokeWidth}`;
+    // First-level connectors may run along one trunk, where their order decides its colours.
+    const apart = primary && byLook.size < MAX_ORDERED_CONNECTORS;
+    const look = apart ? `to ${childId}` : `${stroke} ${strokeWidth}`;
     const path = byLook.get(look);
     if (path) path.d += ` ${d}`;
     else byLook.set(look, { d, stroke, strokeWidth, strokeDasharray: paint.lineDash });
