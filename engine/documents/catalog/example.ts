@@ -16,13 +16,16 @@ const topic = (title: string, ...below: string[]): OutlineTopic => ({
 });
 const markdown = (...lines: string[]) => ({ format: "markdown" as const, text: lines.join("\n") });
 
+/** A branch takes its colour from its id, and ids that count up get different colours. */
+const numbered = (prefix: string, branches: OutlineTopic[]) =>
+  branches.map((branch, index) => ({ ...branch, id: `${prefix}-${index + 1}` }));
+
 function tourSheet(): PortableSheet {
   const root: OutlineTopic = {
     title: TITLE,
-    note: markdown("这是一份可以**随意修改**的示例。", "", "改错了也没关系，撤销就能回到上一步。"),
-    children: [
+    note: markdown("这份示例可以**随意修改**"),
+    children: numbered("tour", [
       {
-        id: "write",
         title: "写下想法",
         children: [
           { id: "add", title: "选中主题，添加分支" },
@@ -36,7 +39,7 @@ function tourSheet(): PortableSheet {
           {
             title: "备注支持 **Markdown**",
             note: markdown(
-              "## 试一试",
+              "## 轻点这里试一试",
               "",
               "- [x] 打开这条备注",
               "- [ ] 给任意主题添加一张图片",
@@ -48,14 +51,14 @@ function tourSheet(): PortableSheet {
           {
             title: "公式 $E = mc^2$",
             note: markdown(
-              "备注里也能写独立的公式：",
+              "行内公式写在一对美元符号之间；较长的公式可以独占一行，像这样：",
               "",
               "$$\\sum_{k=1}^{n} k = \\frac{n(n+1)}{2}$$",
             ),
           },
           {
             title: "附上链接和图片",
-            links: [{ href: "https://commonmark.org/help/", label: "Markdown 速查" }],
+            links: [{ href: "https://commonmark.org/help/", label: "语法速查" }],
           },
           {
             title: "用样式突出重点",
@@ -69,7 +72,6 @@ function tourSheet(): PortableSheet {
         ],
       },
       {
-        id: "organise",
         title: "理清结构",
         children: [
           { id: "outline", title: "在脑图和大纲间切换" },
@@ -94,13 +96,13 @@ function tourSheet(): PortableSheet {
           topic("登录后同步与协作"),
         ],
       },
-    ],
+    ]),
   };
   const groups: DocumentGroups = {
     boundaries: [
       {
         id: "basics",
-        parentId: "write",
+        parentId: "tour-1",
         startNodeId: "add",
         endNodeId: "drag",
         title: "从这里开始",
@@ -109,17 +111,17 @@ function tourSheet(): PortableSheet {
     summaries: [
       {
         id: "views",
-        parentId: "organise",
-        startNodeId: "outline",
-        endNodeId: "structures",
-        title: "同一份内容",
+        parentId: "tour-3",
+        startNodeId: "structures",
+        endNodeId: "sheets",
+        title: "换个角度看",
       },
     ],
   };
   return newSheet(root, {
     title: "快速上手",
     layout: "both",
-    relations: [{ id: "then", from: "sheets", to: "stage", label: "想清楚再讲" }],
+    relations: [{ id: "then", from: "outline", to: "stage", label: "想清楚再讲" }],
     extensions: { [GROUPS_EXTENSION]: groups },
   });
 }
@@ -132,7 +134,7 @@ function timelineSheet(): PortableSheet {
     topic("周五 · 分享", "留十分钟提问", "记下反馈"),
   ];
   return newSheet(
-    { title: "准备一场分享", children },
+    { title: "准备一场分享", children: numbered("step", children) },
     {
       title: "时间线",
       extensions: { [LAYOUT_EXTENSION]: { structure: "timeline", direction: "right" } },
@@ -148,7 +150,7 @@ function fishboneSheet(): PortableSheet {
     topic("过程", "没有人计时", "跑题后拉不回来"),
   ];
   return newSheet(
-    { title: "会议总是超时", children },
+    { title: "会议总是超时", children: numbered("cause", children) },
     {
       title: "鱼骨图",
       extensions: { [LAYOUT_EXTENSION]: { structure: "fishbone", direction: "right" } },
