@@ -12,6 +12,15 @@ export function isListedInCloud({ sync }: CoreState, documentId: string): boolea
   return sync.cloudRows.some(({ id }) => id === documentId);
 }
 
+/** The mark also answers offline, when the directory has not been loaded. */
+export function isHeldByCloud(core: CoreState, documentId: string): boolean {
+  const { syncMarks, accountSession } = core.sync;
+  return (
+    isListedInCloud(core, documentId) ||
+    matchesAccountBinding(ownValue(syncMarks, documentId), accountSession)
+  );
+}
+
 /** The seed map as every device has it: no cloud knows it, so it leaves no trace there. */
 export function isUnsyncedSeed(core: CoreState, documentId: string): boolean {
   return (

@@ -8,6 +8,7 @@ import {
   type LibraryEntry,
   type LibrarySyncSets,
 } from "@velmora/model";
+import { isHeldByCloud } from "./accountBinding";
 import { matchesAccountBinding, scopedIds } from "./metadata";
 import { deriveDocumentSyncStatus } from "./policy";
 import { idsOf } from "./removal";
@@ -46,11 +47,13 @@ function deriveLibrarySyncSets(core: CoreState): LibrarySyncSets {
     if (!mark || id === BUILTIN_SEED_DOCUMENT_ID) return false;
     return matchesAccountBinding(mark, account) && updatedAt <= mark.syncedUpdatedAt;
   });
+  const held = localDocuments(core).filter(({ id }) => isHeldByCloud(core, id));
   const shown = core.latestModel;
   return {
     localTrash: meta.localTrash,
     pausedLocalOnlyIds: keepIdentity(shown.pausedLocalOnlyIds, [...new Set(paused)]),
     cleanSyncedIds: keepIdentity(shown.cleanSyncedIds, [...idsOf(clean)]),
+    cloudHeldIds: keepIdentity(shown.cloudHeldIds, [...idsOf(held)]),
     cloudCatalogLoaded: catalogLoaded,
   };
 }

@@ -1,9 +1,9 @@
-import type { Outcome } from "@velmora/model";
+import { type Outcome, reportingFailure } from "@velmora/model";
 import { useCallback, useRef, useState } from "react";
 
-/** The busy flag and the error line of a dialog. Both ways to run tell whether it worked. */
+/** The busy flag and the error line of a dialog. Every way to run tells whether it worked. */
 export function useOperationRunner() {
-  const [busy, setBusy] = useState(false);
+  const [pendingId, setPendingId] = useState<string | null>(null);
   const [error, setError] = useState("");
   const running = useRef(false);
 
@@ -14,24 +14,32 @@ export function useOperationRunner() {
     return result.ok;
   }, []);
 
-  /** One at a time: a second operation is dropped. */
-  const runOp = useCallback(
-    async (operation: () => Outcome) => {
-      if (running.current) return false;
+  /**
+   * One at a time: a second operation is dropped. Gives the result of a success, and otherwise
+   * null. `id` is `pendingId` meanwhile, for lists that mark the row at work.
+   */
+  const attempt = useCallback(
+    async <Fields>(operation: () => Outcome<Fields>, id = "") => {
+      if (running.current) return null;
       running.current = true;
-      setBusy(true);
+      setPendingId(id);
       setError("");
-      try {
-        return await report(operation());
-      } finally {
-        running.current = false;
-        setBusy(false);
-      }
+      const outcome = reportingFailure(operation);
+      await report(outcome);
+      running.current = false;
+      setPendingId(null);
+      const result = await outcome;
+      return result.ok ? result : null;
     },
     [report],
   );
 
-  return { busy, error, setError, report, runOp };
+  const runOp = useCallback(
+    async (operation: () => Outcome) => (await attempt(operation)) !== null,
+    [attempt],
+  );
+
+  return { busy: pendingId !== null, pendingId, error, setError, report, attempt, runOp };
 }
 
 export type OperationRunner = ReturnType<typeof useOperationRunner>;

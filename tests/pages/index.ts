@@ -1,10 +1,11 @@
 // Pages that host parts of the interface on their own, for the browser tests. The path names the page.
 import { registerRoot } from "@velmora/platform/launch";
 import { DocumentViewsPage } from "./DocumentViewsPage";
+import { LibraryPage } from "./LibraryPage";
 import { OverlaysPage } from "./OverlaysPage";
 import { RichTextPage } from "./RichTextPage";
 
-const PAGES = { documentViews: DocumentViewsPage, overlays: OverlaysPage, richText: RichTextPage };
+const PAGES = { library: LibraryPage, documentViews: DocumentViewsPage, overlays: OverlaysPage, richText: RichTextPage };
 
 export type TestPageName = keyof typeof PAGES;
 

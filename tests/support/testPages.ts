@@ -3,7 +3,7 @@ import type { Page } from "@playwright/test";
 import type { TestPageName } from "../pages";
 
 /** Opens one of tests/pages in the application's own HTML. `npm run build:pages` comes first. */
-export async function openTestPage(page: Page, name: TestPageName): Promise<void> {
+export async function openTestPage(page: Page, name: TestPageName, fragment = ""): Promise<void> {
   const html = readFileSync("public/index.html", "utf8").replace(
     "</body>",
     '<script src="index.js"></script></body>',
@@ -12,5 +12,5 @@ export async function openTestPage(page: Page, name: TestPageName): Promise<void
   await page.route(`/pages/${name}`, (route) =>
     route.fulfill({ contentType: "text/html", body: html }),
   );
-  await page.goto(`/pages/${name}`);
+  await page.goto(`/pages/${name}${fragment && `#${fragment}`}`);
 }

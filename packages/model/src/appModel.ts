@@ -30,6 +30,8 @@ export interface LibrarySyncSets {
   pausedLocalOnlyIds: readonly string[];
   /** The account's cloud holds their latest change. */
   cleanSyncedIds: readonly string[];
+  /** The account's cloud holds some version of them. */
+  cloudHeldIds: readonly string[];
   cloudCatalogLoaded: boolean;
 }
 

@@ -24,6 +24,8 @@ interface SheetButtonProps extends ControlProps {
   small?: boolean;
   /** Shares the width of a `ButtonRow` with its neighbours. */
   grow?: boolean;
+  /** Cuts a long label at its end instead of wrapping it. */
+  singleLine?: boolean;
 }
 
 /** The button of forms and cards. In a column it takes the full width. */
@@ -35,6 +37,7 @@ export function SheetButton({
   busy,
   small,
   grow,
+  singleLine,
   disabled,
   style,
   ...control
@@ -66,6 +69,7 @@ export function SheetButton({
         icon && <UiIcon name={icon} size={iconSize} color={color} />
       )}
       <Text
+        numberOfLines={singleLine ? 1 : undefined}
         style={[
           variant === "primary" ? sheetStyles.primaryBtnText : own.text,
           small && own.smallText,

@@ -1,0 +1,61 @@
+import { DesignTokens } from "@velmora/tokens";
+import { FILL_ROW, type PresentationFrame } from "@velmora/ui";
+import { memo } from "react";
+import { StyleSheet, View } from "react-native";
+import { Banners, type LibraryUpdater } from "./body/Banners";
+import { MainBody } from "./body/MainBody";
+import { BottomDock } from "./chrome/createActions";
+import { Sidebar } from "./chrome/Sidebar";
+import { StackedTopBar, WorkspaceTopBar } from "./chrome/topBars";
+import { LibrarySheets } from "./sheets/LibrarySheets";
+import type { LibraryInputs } from "./state/LibraryStore";
+import { type LibraryProps, useLibrary } from "./state/useLibrary";
+
+interface LibraryScreenProps extends LibraryInputs {
+  frame: PresentationFrame;
+  reducedMotion?: boolean;
+  androidUpdater?: LibraryUpdater;
+}
+
+// The screen stays mounted under the editor, where every edit brings a new model.
+const Layout = memo(function Layout({
+  library,
+  updater,
+}: LibraryProps & { updater?: LibraryUpdater }) {
+  const { isCompact, isExpanded } = library.metrics;
+  const TopBar = isExpanded ? WorkspaceTopBar : StackedTopBar;
+  return (
+    <>
+      {isExpanded && <Sidebar library={library} />}
+      <View style={FILL_ROW}>
+        <View style={styles.column}>
+          <TopBar library={library} />
+          <Banners library={library} updater={updater} />
+          <MainBody library={library} />
+        </View>
+        {isCompact && <BottomDock library={library} />}
+      </View>
+    </>
+  );
+});
+
+/** The home screen: the documents of the device and the account, and every way to start one. */
+export function LibraryScreen({
+  frame,
+  reducedMotion = false,
+  androidUpdater,
+  ...inputs
+}: LibraryScreenProps) {
+  const library = useLibrary(inputs, frame);
+  return (
+    <View testID="jor-library" style={[frame.styles.screen, styles.panes]}>
+      <Layout library={library} updater={androidUpdater} />
+      <LibrarySheets library={library} model={inputs.model} reducedMotion={reducedMotion} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  panes: { flexDirection: "row" },
+  column: { flex: 1, width: "100%", maxWidth: DesignTokens.size.contentWidth, alignSelf: "center" },
+});

@@ -1,0 +1,50 @@
+import type { AppModel } from "@velmora/model";
+import type { LibrarySheetId } from "../state/LibraryStore";
+import type { LibraryProps } from "../state/useLibrary";
+import { CollectionsManageModal } from "./CollectionsManageModal";
+import { EntrySheet } from "./EntrySheet";
+import { ImportModal } from "./ImportModal";
+import { MethodsGalleryModal } from "./MethodsGalleryModal";
+import { QuickCaptureModal } from "./QuickCaptureModal";
+import { StartMoreModal } from "./StartMoreModal";
+import type { LibrarySheetProps } from "./sheetProps";
+
+interface LibrarySheetsProps extends LibraryProps {
+  model: AppModel;
+  reducedMotion: boolean;
+}
+
+/** They stay mounted beside the layout, so neither closing nor resizing loses what was typed. */
+export function LibrarySheets({ library, model, reducedMotion }: LibrarySheetsProps) {
+  const { actions, frame, store, lists } = library;
+  const { activeSheet } = library.state;
+
+  const sheet = (id: LibrarySheetId): LibrarySheetProps => ({
+    visible: activeSheet === id,
+    model,
+    actions,
+    frame,
+    // A sheet that hands over to another goes at once.
+    reducedMotion: reducedMotion || (activeSheet !== null && activeSheet !== id),
+    onClose: () => store.closeSheet(id),
+  });
+
+  return (
+    <>
+      <EntrySheet library={library} model={model} reducedMotion={reducedMotion} />
+      <StartMoreModal {...sheet("start-more")} onSelect={store.selectStartTarget} />
+      <MethodsGalleryModal {...sheet("methods")} />
+      <QuickCaptureModal {...sheet("capture")} />
+      <ImportModal {...sheet("import")} />
+      <CollectionsManageModal
+        {...sheet("collections")}
+        collections={lists.collections}
+        collectionDocumentCounts={lists.collectionCounts.byCollection}
+        onSelectCollection={(collectionId) => {
+          store.selectCollectionFilter(collectionId);
+          store.closeSheet("collections");
+        }}
+      />
+    </>
+  );
+}

@@ -1,0 +1,154 @@
+import {
+  type AppModel,
+  type CaptureLocation,
+  INBOX_TITLE,
+  type LibraryEntry,
+  resolveCaptureTarget,
+} from "@velmora/model";
+import { useAppPreferences } from "@velmora/storage";
+import {
+  AlertLine,
+  Card,
+  Description,
+  FILL_ROW,
+  SheetButton,
+  SheetShell,
+  sheetStyles,
+  TextField,
+} from "@velmora/ui";
+import { useEffect, useState } from "react";
+import { Keyboard, StyleSheet, View } from "react-native";
+import { resolveDisplayTitle } from "../state/listModel";
+import { useOperationRunner } from "@/screens/dialogs/useOperationRunner";
+import { useDraft } from "./useDraft";
+import { type LibrarySheetProps, VERBATIM } from "./sheetProps";
+
+type Capture = CaptureLocation & { nodeId?: string };
+
+function subtitleOf(model: AppModel, target: LibraryEntry | undefined, name: string): string {
+  if (!model.cloudAccount) return `收进本机「${name}」脑图，离线随时可记`;
+  if (target?.syncStatus === "local-only") return `收进「${name}」（当前设为仅本机）`;
+  if (!model.cloudOnline) return `先收进本机「${name}」，联网后自动同步`;
+  return `收进「${name}」，本机保存并自动同步`;
+}
+
+export function QuickCaptureModal({ model, actions, ...shell }: LibrarySheetProps) {
+  const { visible, frame } = shell;
+  const { attempt, busy, error, setError } = useOperationRunner();
+  const [title, note, link] = [useDraft(), useDraft(), useDraft()];
+  const [lastCapture, setLastCapture] = useState<Capture | null>(null);
+  const target = resolveCaptureTarget(model, useAppPreferences().quickCaptureTargetId);
+  const targetName = target ? resolveDisplayTitle(target) : INBOX_TITLE;
+
+  useEffect(() => {
+    if (visible) return;
+    setError("");
+    setLastCapture(null);
+  }, [visible, setError]);
+
+  function leave() {
+    Keyboard.dismiss();
+    shell.onClose();
+  }
+
+  async function capture(openAfter: boolean) {
+    const text = title.value.trim();
+    if (!text) return setError("请输入要记录的想法。");
+    setLastCapture(null);
+    const [detail, url] = [note, link].map(({ value }) => value.trim() || undefined);
+    const captured = await attempt(() => actions.quickCapture(text, detail, openAfter, url));
+    if (!captured) return;
+    for (const draft of [title, note, link]) draft.clearIfUnchanged();
+    if (openAfter) leave();
+    else setLastCapture(captured);
+  }
+
+  function openCapture({ documentId, sheetId, nodeId }: Capture) {
+    leave();
+    if (documentId) void actions.openDocument(documentId, { sheetId, nodeId });
+  }
+
+  return (
+    <SheetShell
+      {...shell}
+      title="快速记录"
+      subtitle={subtitleOf(model, target, targetName)}
+      testID="jor-quick-capture-modal"
+    >
+      <AlertLine frame={frame} text={error} />
+      {lastCapture && (
+        <Card
+          frame={frame}
+          tone="accent"
+          style={[own.notice, { backgroundColor: frame.colors.selected }]}
+        >
+          <View role="status" aria-live="polite">
+            <Description frame={frame} tone="accent">
+              已记入「{lastCapture.documentTitle || targetName}」，可继续记录下一条。
+            </Description>
+          </View>
+          {lastCapture.documentId ? (
+            <SheetButton
+              small
+              frame={frame}
+              variant="link"
+              label="打开刚记下的条目 →"
+              testID="jor-capture-open-last"
+              onPress={() => openCapture(lastCapture)}
+              style={own.openLast}
+            />
+          ) : null}
+        </Card>
+      )}
+      <TextField
+        {...title.field}
+        autoFocus
+        frame={frame}
+        placeholder="闪过的一句话、问题或待办…"
+        testID="jor-capture-title-input"
+      />
+      <TextField
+        {...note.field}
+        multiline
+        frame={frame}
+        placeholder="补充背景或出处（可选）"
+        testID="jor-capture-note-input"
+      />
+      <TextField
+        {...link.field}
+        {...VERBATIM}
+        frame={frame}
+        keyboardType="url"
+        placeholder="关联网页链接（可选，如 https://...）"
+        testID="jor-capture-url-input"
+      />
+      <View style={sheetStyles.inlineBtns}>
+        <View style={FILL_ROW}>
+          <SheetButton
+            singleLine
+            frame={frame}
+            label={`记入${targetName}`}
+            testID="jor-capture-save"
+            disabled={busy}
+            onPress={() => void capture(false)}
+          />
+        </View>
+        <View style={FILL_ROW}>
+          <SheetButton
+            frame={frame}
+            variant="primary"
+            label="记入并打开"
+            testID="jor-capture-save-open"
+            disabled={busy}
+            onPress={() => void capture(true)}
+          />
+        </View>
+      </View>
+    </SheetShell>
+  );
+}
+
+const own = StyleSheet.create({
+  notice: { paddingTop: 10, paddingBottom: 4, gap: 0 },
+  openLast: { alignSelf: "flex-start", marginLeft: -12 },
+});

@@ -1,0 +1,55 @@
+import { type AiState, type AppActions, type AppModel, MAX_LOCAL_DOCUMENTS } from "@velmora/model";
+
+const RUNNING_STATUSES = ["queued", "running", "validating", "finalizing", "pending", "processing"];
+
+export function resolveAiActivity({ activeDraft, recentJobs, photoSession }: AiState) {
+  const running = recentJobs.filter(({ status }) =>
+    RUNNING_STATUSES.includes(status.trim().toLowerCase()),
+  );
+  return {
+    activeMindmapDraft: activeDraft?.taskType === "mindmap" ? activeDraft : null,
+    runningAiJobCount: running.length,
+    photoFlowActive: photoSession?.active === true,
+  };
+}
+
+/**
+ * All that the library shows of the model, flat, so that one shallow comparison tells whether it
+ * must be drawn again. `baseEntries` stands in for the model's own entries.
+ */
+export function selectLibraryFacts(model: AppModel, baseEntries: AppModel["entries"]) {
+  const signedIn = model.cloudAccount !== null;
+  const reauthNeeded = signedIn && (model.cloudAuthRequired === true || model.cloudAuthExpired);
+  return {
+    libraryPhase: model.libraryPhase,
+    libraryError: model.libraryError,
+    // Every edit makes the model busy twice over, which is no news to a library behind the editor.
+    busy: model.busy && model.document === null,
+    entries: baseEntries,
+    libraryShelf: model.libraryShelf,
+    localTrash: model.localTrash,
+    localDocumentCount: model.localStorageSummary?.documentCount ?? baseEntries.length,
+    maxLocalDocuments: model.localStorageSummary?.maxDocuments ?? MAX_LOCAL_DOCUMENTS,
+    signedIn,
+    accountId: model.cloudAccount?.accountId,
+    email: model.cloudAccount?.email,
+    reauthNeeded,
+    cloudOnline: model.cloudOnline,
+    cloudRecencyTrusted: signedIn && !reauthNeeded && model.cloudOnline,
+    cloudSyncState: model.cloudSyncState,
+    cloudSyncMessage: model.cloudSyncMessage,
+    cloudDocuments: model.cloudDocuments,
+    cloudTrash: model.cloudTrash,
+    cloudCatalogLoaded: model.cloudCatalogLoaded,
+    cleanSyncedIds: model.cleanSyncedIds,
+    pausedLocalOnlyIds: model.pausedLocalOnlyIds,
+    ...resolveAiActivity(model.aiState),
+  };
+}
+
+export type LibraryFacts = ReturnType<typeof selectLibraryFacts>;
+
+export function canImport(actions: AppActions): boolean {
+  const { importFromNativeFile, importFromText, importFromUrl, openSharedLink } = actions;
+  return Boolean(importFromNativeFile || importFromText || importFromUrl || openSharedLink);
+}

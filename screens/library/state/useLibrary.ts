@@ -1,0 +1,121 @@
+import type { AppModel } from "@velmora/model";
+import { activeCollections, useAppPreferences } from "@velmora/storage";
+import { type PresentationFrame, useLayoutMetrics } from "@velmora/ui";
+import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { Keyboard } from "react-native";
+import { buildUnifiedLibraryEntries, buildUnifiedTrashEntries } from "@/cloud/sync/libraryLists";
+import { type LibraryFacts, selectLibraryFacts } from "./facts";
+import { type LibraryInputs, type LibraryState, LibraryStore } from "./LibraryStore";
+import { countCollections, findFeaturedEntry, findInboxEntryId, sortEntries } from "./listModel";
+import { groupSearchResults, normalizeQuery } from "./searchResults";
+
+/** The same object for as long as every member of `next` stays the same. */
+function useShallowStable<T extends Record<string, unknown>>(next: T): T {
+  const [kept, keep] = useState(next);
+  if (Object.keys(next).every((key) => Object.is(kept[key], next[key]))) return kept;
+  keep(next);
+  return next;
+}
+
+/** The list stands still while a document is open, so that edits do not reorder it. */
+function useBaseEntries({ entries, document }: AppModel) {
+  const [remembered, remember] = useState(entries);
+  if (document) return remembered;
+  if (remembered !== entries) remember(entries);
+  return entries;
+}
+
+function useUnifiedLists(facts: LibraryFacts) {
+  const sources = useShallowStable({
+    entries: facts.entries,
+    localTrash: facts.localTrash,
+    signedIn: facts.signedIn,
+    accountId: facts.accountId,
+    cloudDocuments: facts.cloudDocuments,
+    cloudTrash: facts.cloudTrash,
+    cloudCatalogLoaded: facts.cloudCatalogLoaded,
+    cleanSyncedIds: facts.cleanSyncedIds,
+    pausedLocalOnlyIds: facts.pausedLocalOnlyIds,
+  });
+  return useMemo(() => {
+    const trashEntries = buildUnifiedTrashEntries(sources);
+    return {
+      unifiedEntries: buildUnifiedLibraryEntries(sources),
+      trashEntries,
+      hiddenIds: new Set([...sources.entries, ...trashEntries].map(({ id }) => id)),
+    };
+  }, [sources]);
+}
+
+function useLists(facts: LibraryFacts, state: LibraryState) {
+  const { libraryShelf, signedIn, cloudRecencyTrusted } = facts;
+  const { libraryScope, locationFilter, sortOrder, collectionFilter, contentHits } = state;
+  const { lastOpenedById, quickCaptureTargetId } = useAppPreferences();
+  const { unifiedEntries, trashEntries, hiddenIds } = useUnifiedLists(facts);
+  const query = normalizeQuery(state.searchQuery);
+
+  const shelved = useMemo(
+    () => ({
+      collections: activeCollections(libraryShelf),
+      collectionCounts: countCollections(unifiedEntries, libraryShelf),
+      inboxEntryId: findInboxEntryId(unifiedEntries, quickCaptureTargetId),
+    }),
+    [unifiedEntries, libraryShelf, quickCaptureTargetId],
+  );
+  const sources = useShallowStable({
+    unifiedEntries,
+    libraryShelf,
+    signedIn,
+    cloudRecencyTrusted,
+    lastOpenedById,
+  });
+  const filters = useShallowStable({ libraryScope, locationFilter, sortOrder, collectionFilter });
+  const ordered = useMemo(() => {
+    const sortedEntries = sortEntries(sources, filters);
+    const featuredEntry = findFeaturedEntry(sortedEntries, sources, filters, shelved.inboxEntryId);
+    const remainingEntries = sortedEntries.filter((entry) => entry !== featuredEntry);
+    return { sortedEntries, featuredEntry, remainingEntries };
+  }, [sources, filters, shelved.inboxEntryId]);
+  const searchResults = useMemo(
+    () => groupSearchResults(query, contentHits, unifiedEntries, hiddenIds),
+    [query, contentHits, unifiedEntries, hiddenIds],
+  );
+
+  return useShallowStable({ unifiedEntries, trashEntries, searchResults, ...shelved, ...ordered });
+}
+
+/** Everything that the pieces of the screen draw from. It keeps its identity while that does. */
+export function useLibrary(inputs: LibraryInputs, frame: PresentationFrame) {
+  const [store] = useState(() => new LibraryStore(inputs, () => Keyboard.dismiss()));
+  useLayoutEffect(() => store.follow(inputs));
+  const state = useSyncExternalStore(store.subscribe, store.get);
+  const facts = useShallowStable(selectLibraryFacts(inputs.model, useBaseEntries(inputs.model)));
+  const lists = useLists(facts, state);
+  const metrics = useLayoutMetrics();
+  const { actions } = inputs;
+
+  const controlsDisabled = state.operationRunning || facts.busy;
+  const libraryReady = facts.libraryPhase === "ready";
+  return useShallowStable({
+    store,
+    actions,
+    frame,
+    metrics,
+    state,
+    facts,
+    lists,
+    libraryReady,
+    controlsDisabled,
+    /** For the controls that open or create a document. */
+    workDisabled: controlsDisabled || !libraryReady,
+    searching: state.searchQuery.trim() !== "",
+    accountAvailable: facts.signedIn || actions.loginCloud !== undefined,
+    shortWindow: metrics.height < 460,
+  });
+}
+
+export type Library = ReturnType<typeof useLibrary>;
+
+export interface LibraryProps {
+  library: Library;
+}
