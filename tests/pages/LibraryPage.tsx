@@ -64,7 +64,10 @@ function notingActions(): AppActions {
     openPhotoMindmapFlow: succeeding("openPhotoMindmapFlow"),
     importFromNativeFile: noting("importFromNativeFile", async () => ({ ...ok, canceled: true })),
     importFromText: noting("importFromText", async () => ({ ...ok, report: REPORT })),
-    importFromUrl: noting("importFromUrl", async () => ({ ok: false, message: "下载到的文件内容为空。" })),
+    importFromUrl: noting("importFromUrl", async () => ({
+      ok: false,
+      message: "下载到的文件内容为空。",
+    })),
     quickCapture: noting(
       "quickCapture",
       () =>

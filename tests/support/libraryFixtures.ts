@@ -10,7 +10,12 @@ const NOW = Date.UTC(2025, 2, 7, 12);
 
 export const ACCOUNT = { email: "lin@example.com", accountId: "lin", apiBase: "" };
 
-const TITLES = ["季度计划", "读书笔记：思考，快与慢（第二部分 启发法与偏见）", "Trip to 京都", "周会"];
+const TITLES = [
+  "季度计划",
+  "读书笔记：思考，快与慢（第二部分 启发法与偏见）",
+  "Trip to 京都",
+  "周会",
+];
 const BRANCHES = ["目标与范围", "关键风险", "资源安排", "时间线", "复盘"];
 
 /** Newest first, with titles, branches and counts of every length. */
@@ -75,7 +80,10 @@ export function signedInModel(fields: Partial<AppModel> = {}): AppModel {
     cloudDocuments: [
       { id: "remote", title: "云端的方案", updatedAt, deletedAt: null, ownerId: ACCOUNT.accountId },
     ],
-    libraryShelf: shelfOf({ "doc-0": { collectionId: "产品研发" }, "doc-1": { collectionId: "读书" } }),
+    libraryShelf: shelfOf({
+      "doc-0": { collectionId: "产品研发" },
+      "doc-1": { collectionId: "读书" },
+    }),
     ...fields,
   });
 }

@@ -24,8 +24,8 @@ import {
 } from "@velmora/ui";
 import { useEffect, useState } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
-import { COLLECTION_NAME_REFUSED } from "../state/LibraryStore";
 import { useOperationRunner } from "@/screens/dialogs/useOperationRunner";
+import { COLLECTION_NAME_REFUSED } from "../state/LibraryStore";
 import type { LibrarySheetProps } from "./sheetProps";
 
 /** At most one row is being renamed, or waits for its dissolving to be confirmed. */
@@ -141,7 +141,8 @@ export function CollectionsManageModal(props: CollectionsManageModalProps) {
   }, [visible, setError]);
 
   async function submitCreate() {
-    if (await attempt(() => withValidName(createDraft, actions.createCollection))) setCreateDraft("");
+    if (await attempt(() => withValidName(createDraft, actions.createCollection)))
+      setCreateDraft("");
   }
 
   async function submitEdit(submitted: RowEdit) {

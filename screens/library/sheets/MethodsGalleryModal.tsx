@@ -11,9 +11,9 @@ import {
 import { useState } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
 import { useOperationRunner } from "@/screens/dialogs/useOperationRunner";
-import { useDraft } from "./useDraft";
 import { OfficialMethodCard, PersonalMethodCard } from "./methodCards";
 import type { LibrarySheetProps } from "./sheetProps";
+import { useDraft } from "./useDraft";
 
 export function MethodsGalleryModal({ model, actions, ...shell }: LibrarySheetProps) {
   const { frame } = shell;

@@ -18,10 +18,10 @@ import {
 } from "@velmora/ui";
 import { useEffect, useState } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
-import { resolveDisplayTitle } from "../state/listModel";
 import { useOperationRunner } from "@/screens/dialogs/useOperationRunner";
-import { useDraft } from "./useDraft";
+import { resolveDisplayTitle } from "../state/listModel";
 import { type LibrarySheetProps, VERBATIM } from "./sheetProps";
+import { useDraft } from "./useDraft";
 
 type Capture = CaptureLocation & { nodeId?: string };
 

@@ -4,8 +4,8 @@ import { useEffect, useState } from "react";
 import { Keyboard } from "react-native";
 import { hasNativeFilePicker } from "@/device/files";
 import { useOperationRunner } from "@/screens/dialogs/useOperationRunner";
-import { useDraft } from "./useDraft";
 import type { LibrarySheetProps } from "./sheetProps";
+import { useDraft } from "./useDraft";
 
 export type ImportMode = "file" | "text" | "url" | "share";
 
