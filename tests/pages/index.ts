@@ -5,7 +5,12 @@ import { LibraryPage } from "./LibraryPage";
 import { OverlaysPage } from "./OverlaysPage";
 import { RichTextPage } from "./RichTextPage";
 
-const PAGES = { library: LibraryPage, documentViews: DocumentViewsPage, overlays: OverlaysPage, richText: RichTextPage };
+const PAGES = {
+  library: LibraryPage,
+  documentViews: DocumentViewsPage,
+  overlays: OverlaysPage,
+  richText: RichTextPage,
+};
 
 export type TestPageName = keyof typeof PAGES;
 
