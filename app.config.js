@@ -53,5 +53,6 @@ module.exports = {
       { android: { enabled: true, singleShareMimeTypes: [...HANDED_FILE_TYPES, "text/plain"] } },
     ],
     "./scripts/withRootName.js",
+    "./scripts/withKeyEvents.js",
   ],
 };

@@ -12,14 +12,13 @@ export function App({ qaFailNextWrite, qaGestureProbe }: LaunchProperties) {
   );
   // A layout effect, so that it precedes the screens' ordinary ones, which may call operations.
   useLayoutEffect(controller.mount, []);
-  const model = useSyncExternalStore(controller.model.subscribe, controller.model.get);
   const engine = useSyncExternalStore(controller.engine.subscribe, controller.engine.get);
 
   return (
     <UiRoot>
       <View style={styles.fill} collapsable={false}>
         <MobilePresentation
-          model={model}
+          liveModel={controller.model}
           actions={engine.actions}
           qaGestureProbe={qaGestureProbe === true || qaGestureProbe === "true"}
         />

@@ -26,7 +26,8 @@ export function NodeInput(props: NodeInputProps) {
       aria-label="节点名称"
       value={editing.text}
       autoFocus
-      selectTextOnFocus
+      // What was typed ahead of the field, or recovered, is to be continued and not replaced.
+      selectTextOnFocus={editing.text === editing.initial}
       multiline
       readOnly={props.busy}
       placeholder="写下一个想法"

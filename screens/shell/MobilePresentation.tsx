@@ -1,20 +1,102 @@
-import type { AppActions, AppModel } from "@velmora/model";
-import { usePresentationFrame, useReducedMotionPreference } from "@velmora/ui";
-import { SafeAreaView } from "react-native-safe-area-context";
-import { LibraryScreen } from "@/screens/library/LibraryScreen";
+import {
+  DarkTheme,
+  DefaultTheme,
+  NavigationContainer,
+  type Theme,
+  useNavigationContainerRef,
+} from "@react-navigation/native";
+import { createNativeStackNavigator } from "@react-navigation/native-stack";
+import { isDarkColors, MOTION_MS } from "@velmora/tokens";
+import { perPalette } from "@velmora/ui";
+import { useSyncExternalStore } from "react";
+import { useLatched } from "../document/useLatched";
+import { DocumentRoute, type ShellRoutes } from "./DocumentRoute";
+import { LibraryRoute } from "./LibraryRoute";
+import { type PresentationProps, useShell } from "./useShell";
 
-export interface MobilePresentationProps {
-  model: AppModel;
-  actions: AppActions;
-  qaGestureProbe: boolean;
-}
+const Stack = createNativeStackNavigator<ShellRoutes>();
 
-export function MobilePresentation({ model, actions }: MobilePresentationProps) {
-  const { frame } = usePresentationFrame();
-  const reducedMotion = useReducedMotionPreference();
+const navigationThemeOf = perPalette((colors): Theme => {
+  const { brand, canvas, textPrimary, border } = colors;
+  return {
+    ...(isDarkColors(colors) ? DarkTheme : DefaultTheme),
+    colors: {
+      primary: brand,
+      background: canvas,
+      card: canvas,
+      text: textPrimary,
+      border,
+      notification: brand,
+    },
+  };
+});
+
+/** The application's screens: the library, and over it the editor of the open document. */
+export function MobilePresentation(props: PresentationProps) {
+  const container = useNavigationContainerRef<ShellRoutes>();
+  const { hosted, editor } = useShell(props, () => {
+    if (container.isReady() && container.getCurrentRoute()?.name !== "Document") {
+      container.navigate("Document");
+    }
+  });
+  const { model, frame, reducedMotion } = hosted;
+  const { routes } = hosted.shell;
+  const closingKeys = useSyncExternalStore(
+    routes.closingRouteKeys.subscribe,
+    routes.closingRouteKeys.get,
+  );
+  // The editor slides out with its content, although its document may be closed already.
+  const document = useLatched(model.document);
+
   return (
-    <SafeAreaView edges={["top", "left", "right"]} style={frame.styles.screen}>
-      <LibraryScreen model={model} actions={actions} frame={frame} reducedMotion={reducedMotion} />
-    </SafeAreaView>
+    <NavigationContainer
+      ref={container}
+      theme={navigationThemeOf(frame.colors)}
+      documentTitle={{ enabled: false }}
+      onStateChange={(state) =>
+        routes.routesChanged(state?.routes.map(({ key }) => key) ?? [], reducedMotion)
+      }
+    >
+      <Stack.Navigator
+        screenOptions={{
+          headerShown: false,
+          animation: reducedMotion ? "none" : "slide_from_right",
+          animationDuration: MOTION_MS.pageEnter,
+          contentStyle: frame.styles.screen,
+        }}
+      >
+        <Stack.Screen
+          name="Library"
+          listeners={{
+            transitionEnd: ({ data }) => {
+              if (!data.closing) routes.libraryShown();
+            },
+          }}
+        >
+          {() => <LibraryRoute {...hosted} inert={closingKeys.length > 0} />}
+        </Stack.Screen>
+        <Stack.Screen
+          name="Document"
+          options={{ gestureEnabled: false }}
+          listeners={({ route: { key } }) => ({
+            transitionStart: ({ data }) =>
+              data.closing ? routes.closingStarted(key) : routes.stays(key),
+            transitionEnd: ({ data }) =>
+              data.closing ? routes.closingEnded(key) : routes.stays(key),
+            gestureCancel: () => routes.stays(key),
+          })}
+        >
+          {(screen) => (
+            <DocumentRoute
+              {...screen}
+              routes={routes}
+              nativeClosing={closingKeys.includes(screen.route.key)}
+              document={document}
+              editor={editor}
+            />
+          )}
+        </Stack.Screen>
+      </Stack.Navigator>
+    </NavigationContainer>
   );
 }

@@ -4,7 +4,6 @@ export * from "./cloudAccountStore";
 export * from "./imageStore";
 export * from "./localState/documentCells";
 export { type EditorDraft, MAX_LOCAL_TEXT_CHARS } from "./localState/draftJournal";
-export * from "./localState/hooks";
 export type { ViewStateValue } from "./localState/viewState";
 export * from "./personalMethodStore";
 export * from "./preferences";

@@ -55,3 +55,11 @@ export const palette: { readonly light: PaletteColors; readonly dark: PaletteCol
 export function isDarkColors(colors: Pick<PaletteColors, "canvas">): boolean {
   return colors.canvas === palette.dark.canvas;
 }
+
+/** Whether a "#RRGGBB" colour needs light ink. Anything else counts as light. */
+export function isDarkColor(color: string): boolean {
+  const digits = color.replace("#", "").trim();
+  if (digits.length !== 6) return false;
+  const channel = (at: number) => Number.parseInt(digits.slice(at, at + 2), 16);
+  return (299 * channel(0) + 587 * channel(2) + 114 * channel(4)) / 1000 < 128;
+}

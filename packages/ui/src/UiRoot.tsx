@@ -1,4 +1,5 @@
 import { overrideAppearance, setWindowColor } from "@velmora/platform/appearance";
+import { KeySurface } from "@velmora/platform/hardwareKeys";
 import { useAppPreferences } from "@velmora/storage";
 import { type ReactNode, useEffect } from "react";
 import { StatusBar } from "react-native";
@@ -7,7 +8,7 @@ import { SafeAreaProvider } from "react-native-safe-area-context";
 import { OverlayHostProvider } from "./overlay/OverlayHost";
 import { usePresentationFrame } from "./theme/usePresentationFrame";
 
-/** What every screen stands on: gestures, safe area, system appearance and the overlay layer. */
+/** What every screen stands on: gestures, keys, safe area, system appearance and the overlay layer. */
 export function UiRoot({ children }: { children: ReactNode }) {
   const { frame, dark } = usePresentationFrame();
   const { themeMode } = useAppPreferences();
@@ -19,7 +20,9 @@ export function UiRoot({ children }: { children: ReactNode }) {
     <GestureHandlerRootView style={frame.styles.screen}>
       <SafeAreaProvider>
         <StatusBar barStyle={dark ? "light-content" : "dark-content"} />
-        <OverlayHostProvider>{children}</OverlayHostProvider>
+        <KeySurface>
+          <OverlayHostProvider>{children}</OverlayHostProvider>
+        </KeySurface>
       </SafeAreaProvider>
     </GestureHandlerRootView>
   );

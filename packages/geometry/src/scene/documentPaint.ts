@@ -8,7 +8,7 @@ import type { PaletteColors } from "@velmora/tokens";
 import { type MapThemePaint, resolveMapThemePaint } from "../themePaint";
 
 /** The tokens that the theme carries, else those of the preset that it names. */
-function themeTokensOf(
+export function themeTokensOf(
   theme: DocumentTheme | undefined,
   presets: readonly MapThemePreset[] | undefined,
 ): MapThemeTokens | undefined {

@@ -1,4 +1,5 @@
 import { createObservable, messageOf, parseJson, readAs } from "@velmora/format";
+import { subscribeForeground } from "@velmora/platform/foreground";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import * as v from "valibot";
 
@@ -66,6 +67,18 @@ export class LocalCell<T> {
     }
     return this.loading ?? Promise.resolve();
   };
+
+  /** For the screen that shows it: loads it, and stores it when the application goes or on release. */
+  hold(): () => void {
+    void this.start();
+    const unsubscribe = subscribeForeground((inForeground) => {
+      if (!inForeground) void this.flushQuietly();
+    });
+    return () => {
+      unsubscribe();
+      void this.flushQuietly();
+    };
+  }
 
   /** False when the value is refused. A silent write causes no redraw. */
   readonly write = (value: T, { silent = false } = {}): boolean => {

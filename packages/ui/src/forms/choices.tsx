@@ -59,7 +59,7 @@ export function Chip({
   selected,
   style,
   ...control
-}: ControlProps & Choice & { selected?: boolean }) {
+}: ControlProps & Choice & { selected?: boolean; role?: "tab" }) {
   const styles = choiceStyles(control.frame.colors);
   return (
     <Tappable

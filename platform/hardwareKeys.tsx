@@ -1,0 +1,52 @@
+import { type ComponentRef, createRef, type ReactNode } from "react";
+import { type KeyDownEvent, StyleSheet, View } from "react-native";
+
+export interface KeyPress {
+  /** As the web names it: "a", "Enter", "Escape". */
+  key: string;
+  /** Ctrl or Meta. */
+  mod: boolean;
+  shift: boolean;
+  alt: boolean;
+}
+
+/** Answers true when it has taken the key. */
+export type KeyHandler = (press: KeyPress) => boolean;
+
+const handlers = new Set<KeyHandler>();
+const focusHolder = createRef<ComponentRef<typeof View>>();
+
+export function subscribeHardwareKeys(handler: KeyHandler): () => void {
+  handlers.add(handler);
+  return () => {
+    handlers.delete(handler);
+  };
+}
+
+/** Keys go to the focused view. This takes them from a field that has closed, or from a button. */
+export function claimHardwareKeys(): void {
+  focusHolder.current?.focus();
+}
+
+function deliver({ nativeEvent }: KeyDownEvent): void {
+  const { key, code, ctrlKey, metaKey, shiftKey, altKey } = nativeEvent;
+  // With Ctrl held Android reports no character, only which letter or digit key it is.
+  const name = key === "Unidentified" ? code.replace(/^(Key|Digit)/, "") : key;
+  const press = { key: name, mod: ctrlKey || metaKey, shift: shiftKey, alt: altKey };
+  [...handlers].some((handler) => handler(press));
+}
+
+/** Hears the hardware keys of everything inside it. */
+export function KeySurface({ children }: { children: ReactNode }) {
+  return (
+    <View collapsable={false} onKeyDownCapture={deliver} style={styles.fill}>
+      <View ref={focusHolder} focusable importantForAccessibility="no" style={styles.holder} />
+      {children}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  holder: { position: "absolute", width: 1, height: 1 },
+});

@@ -1,0 +1,114 @@
+import { type EngineDocument, readThemeColor } from "@velmora/format";
+import { themeTokensOf } from "@velmora/geometry";
+import type { AppActions } from "@velmora/model";
+import { isDarkColor, palette } from "@velmora/tokens";
+import {
+  frameFor,
+  type PresentationFrame,
+  useBackHandler,
+  useCompactHeight,
+  useKeyboardInset,
+  useLayoutMetrics,
+} from "@velmora/ui";
+import { useCallback, useEffect, useLayoutEffect } from "react";
+import { StatusBar, View } from "react-native";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { BottomControls } from "./chrome/BottomControls";
+import { resolveChromeLayout } from "./chrome/layout";
+import { TopStack } from "./chrome/TopStack";
+import { closeLayerOnBack, goBack } from "./commands/layers";
+import { revealNode } from "./commands/selection";
+import { DocumentView } from "./DocumentView";
+import { DockedInspector } from "./sheets/DockedInspector";
+import { EditorOverlays } from "./sheets/EditorOverlays";
+import { EditorSheetHost } from "./sheets/EditorSheetHost";
+import type { LiveModel } from "./state/Editor";
+import type { EditorSnapshot } from "./state/snapshot";
+import { isSafeToLeave } from "./state/status";
+import { useEditor } from "./useEditor";
+
+/** How a route and its editor agree on leaving. Without them the editor closes the document itself. */
+interface RouteLinks {
+  /** Asks the route to leave the screen. */
+  onRequestBack?: () => void;
+  /** Tells whether the screen may go without committing or saving anything first. */
+  onGestureStateChange?: (clean: boolean) => void;
+  /** Hands over the routine that commits, saves and closes, for when it may not. */
+  onBackReady?: (leave: () => void) => void;
+  /** That routine has closed the document. */
+  onClose?: () => void;
+}
+
+export interface DocumentScreenProps extends RouteLinks {
+  liveModel: LiveModel;
+  actions: AppActions;
+  /** Another document needs another screen: key it by the id. */
+  document: EngineDocument;
+  frame: PresentationFrame;
+  reducedMotion: boolean;
+  keyboardVisible: boolean;
+  qaGestureProbe: boolean;
+  initialSelectNodeId: string | null;
+  onConsumeInitialSelect: () => void;
+}
+
+function canvasColorOf({ viewState, document, model }: EditorSnapshot, frame: PresentationFrame) {
+  const tokens =
+    viewState.view === "map" ? themeTokensOf(document.theme, model.mapThemes) : undefined;
+  return readThemeColor(tokens, "canvas.background") ?? frame.colors.canvas;
+}
+
+export function DocumentScreen(props: DocumentScreenProps) {
+  const { actions, frame, reducedMotion, initialSelectNodeId, onConsumeInitialSelect } = props;
+  const { onRequestBack, onGestureStateChange, onBackReady, onClose } = props;
+  const metrics = useLayoutMetrics();
+  const settings = { actions, reducedMotion, canDockInspector: metrics.canDockInspector };
+  const { editor, now, handlers } = useEditor(props.liveModel, props.document, settings);
+
+  useEffect(() => {
+    if (!initialSelectNodeId || !now.ready) return;
+    if (editor.now.nodesById.has(initialSelectNodeId)) revealNode(editor, initialSelectNodeId);
+    onConsumeInitialSelect();
+  }, [editor, now.ready, initialSelectNodeId, onConsumeInitialSelect]);
+
+  const leave = useCallback(async () => {
+    if (await goBack(editor)) onClose?.();
+  }, [editor, onClose]);
+  const onBack = onRequestBack ?? leave;
+  const clean = isSafeToLeave(now);
+  useLayoutEffect(() => onGestureStateChange?.(clean), [onGestureStateChange, clean]);
+  useLayoutEffect(() => onBackReady?.(leave), [onBackReady, leave]);
+  useBackHandler(true, () => {
+    if (!closeLayerOnBack(editor)) onBack();
+  });
+
+  const keyboardInset = useKeyboardInset();
+  const layout = resolveChromeLayout(now, {
+    metrics,
+    insets: useSafeAreaInsets(),
+    keyboardInset,
+    keyboardShown: props.keyboardVisible || keyboardInset > 0,
+    compact: useCompactHeight(),
+  });
+  const canvasColor = canvasColorOf(now, frame);
+  const canvasDark = isDarkColor(canvasColor);
+  const screen = { editor, now, handlers, layout, frame };
+  const chrome = { ...screen, frame: frameFor(canvasDark ? palette.dark : palette.light) };
+
+  return (
+    <View
+      testID="jor-editor"
+      style={[frame.styles.flex, { backgroundColor: canvasColor, paddingBottom: keyboardInset }]}
+    >
+      <StatusBar barStyle={canvasDark ? "light-content" : "dark-content"} />
+      <View style={frame.styles.flex}>
+        <DocumentView {...screen} qaGestureProbe={props.qaGestureProbe} />
+        <BottomControls {...chrome} />
+        <TopStack {...chrome} onBack={onBack} />
+<DockedInspector {...screen} />
+      </View>
+      <EditorSheetHost {...screen} />
+      <EditorOverlays {...screen} />
+    </View>
+  );
+}

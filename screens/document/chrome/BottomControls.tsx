@@ -1,0 +1,104 @@
+import {
+  AnimatedChromePresence,
+  CanvasViewportControls,
+  EditorToolbar,
+  KeyboardEditingBar,
+  touches,
+} from "@velmora/ui";
+import { StyleSheet, View } from "react-native";
+import type { EditorProps } from "../editorProps";
+import { canHaveSibling } from "../state/status";
+import { BatchDock } from "./BatchDock";
+import { SheetsBar } from "./SheetsBar";
+import { zoomControlsOf } from "./zoomControls";
+
+function Toolbar({ now, handlers: { header, bars }, frame }: EditorProps) {
+  const canAddSibling = canHaveSibling(now, now.selected);
+  return (
+    <EditorToolbar
+      frame={frame}
+      busy={now.locked}
+      readonly={now.readonly}
+      canUndo={now.document.canUndo}
+      canRedo={now.document.canRedo}
+      canAddSibling={canAddSibling}
+      onAdd={header.onAddChild}
+      onAddSibling={header.onAddSibling}
+      onAddMore={canAddSibling ? bars.onAddMore : undefined}
+      onUndo={header.onUndo}
+      onRedo={header.onRedo}
+      onEdit={header.onEditNode}
+      onMore={header.onNodeMore}
+    />
+  );
+}
+
+function EditingBar({ now, handlers: { header, bars }, frame }: EditorProps) {
+  return (
+    <KeyboardEditingBar
+      frame={frame}
+      busy={now.locked}
+      readonly={now.readonly}
+      canAddSibling={canHaveSibling(now, now.commandNode)}
+      hasNote={Boolean(now.commandNode?.note?.trim())}
+      onAddChild={header.onAddChild}
+      onAddSibling={header.onAddSibling}
+      onOpenNote={bars.onOpenNote}
+      onDone={bars.onDone}
+    />
+  );
+}
+
+/** What floats along the bottom edge. */
+export function BottomControls(props: EditorProps) {
+  const { now, layout, frame } = props;
+  const { edges, insets, shown } = layout;
+  const { bottom } = edges;
+  const slide = {
+    offsetY: 8,
+    reducedMotion: now.reducedMotion,
+    pointerEvents: "box-none",
+  } as const;
+  const inset = (margin: number) => ({
+    left: insets.left + margin,
+    right: insets.right + margin + edges.inspector,
+  });
+  return (
+    <>
+      {shown.sheetsBar && layout.wide && <SheetsBar {...props} />}
+      {shown.batchDock && (
+        <View style={[styles.floating, inset(14), { bottom }, touches["box-none"]]}>
+          <BatchDock {...props} />
+        </View>
+      )}
+      <AnimatedChromePresence
+        {...slide}
+        visible={shown.toolbar}
+        style={[styles.floating, inset(14), { bottom }]}
+      >
+        <Toolbar {...props} />
+      </AnimatedChromePresence>
+      <AnimatedChromePresence
+        {...slide}
+        visible={shown.viewportControls}
+        style={[styles.floating, { bottom, right: edges.right + edges.inspector }]}
+      >
+        <CanvasViewportControls
+          {...zoomControlsOf(props)}
+          frame={frame}
+          busy={now.busy}
+          showZoomButtons={layout.metrics.isExpanded}
+        />
+      </AnimatedChromePresence>
+      <AnimatedChromePresence
+        {...slide}
+        visible={now.typing}
+        style={[styles.floating, inset(10), { bottom: edges.editingBottom }]}
+      >
+        <EditingBar {...props} />
+      </AnimatedChromePresence>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ floating: { position: "absolute" } });

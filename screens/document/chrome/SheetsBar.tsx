@@ -1,0 +1,70 @@
+import { Chip, DEPTH, ROW } from "@velmora/ui";
+import { ScrollView, StyleSheet, type ViewStyle } from "react-native";
+import { perform } from "../commands/operations";
+import type { EditorProps } from "../editorProps";
+import type { ChromeLayout } from "./layout";
+
+/** At the bottom left, clear of the viewport controls and the inspector. */
+function floating({ edges, metrics }: ChromeLayout, inMap: boolean): ViewStyle {
+  const controls = metrics.isExpanded ? 290 : 140;
+  const room = metrics.width - edges.left - edges.inspector - (inMap ? controls : 24);
+  return {
+    position: "absolute",
+    left: edges.left,
+    bottom: edges.bottom,
+    maxWidth: Math.max(180, room),
+  };
+}
+
+export function SheetsBar({ editor, now, handlers, layout, frame }: EditorProps) {
+  const { sheets, activeSheetId } = now.document;
+  const { left, right } = layout.edges;
+  const pill = { frame, disabled: now.busy, style: styles.pill };
+  const select = (sheetId: string) => {
+    if (sheetId !== activeSheetId) void perform(editor, (actions) => actions.selectSheet(sheetId));
+  };
+  return (
+    <ScrollView
+      horizontal
+      testID="jor-sheets-bar"
+      showsHorizontalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+      style={
+        layout.wide
+          ? floating(layout, now.viewState.view === "map")
+          : [styles.stacked, { marginLeft: -left, marginRight: -right }]
+      }
+      contentContainerStyle={[
+        styles.row,
+        !layout.wide && { paddingLeft: left, paddingRight: right },
+      ]}
+    >
+      {sheets.map(({ id, title }) => (
+        <Chip
+          {...pill}
+          key={id}
+          role="tab"
+          label={title}
+          testID={`jor-sheet-pill-${id}`}
+          selected={id === activeSheetId}
+          onPress={() => select(id)}
+        />
+      ))}
+      <Chip
+        {...pill}
+        icon="sheets"
+        label="管理"
+        accessibilityLabel="管理图页与布局"
+        testID="jor-open-sheets-modal"
+        onPress={handlers.header.onOpenSheets}
+      />
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  // The row's padding only keeps the scroller from cutting the pills' shadows.
+  stacked: { flexGrow: 0, marginVertical: -4 },
+  row: { ...ROW, gap: 6, paddingVertical: 4, paddingHorizontal: 2 },
+  pill: { ...DEPTH.control, maxWidth: 190 },
+});

@@ -1,0 +1,72 @@
+import { ownValue, withoutKey } from "@velmora/format";
+import type { ViewportPose } from "@velmora/geometry";
+import type { ViewStateValue } from "@velmora/storage";
+import type { Editor, Reaction } from "../state/Editor";
+
+const ZOOM_STEP = 1.25;
+const SCALE_READOUT_TOLERANCE = 0.002;
+/** Time for the map to draw a new selection, whose ancestors may just have been expanded. */
+const LOCATE_DELAY_MS = 50;
+
+// Poses are written without a redraw, so they are read from the cell and not from the snapshot.
+const storedView = (editor: Editor) => editor.host.view.getSnapshot().value;
+
+/** Where the active sheet's map starts. Another sheet's pose could leave it off screen. */
+export function initialPose(editor: Editor): ViewportPose | undefined {
+  const { sheetViewports, viewport } = storedView(editor);
+  return sheetViewports ? ownValue(sheetViewports, editor.now.document.activeSheetId) : viewport;
+}
+
+/** The part of a view-state update that makes the next map start from this pose, or fitted. */
+export function posePatch(editor: Editor, pose: ViewportPose | undefined): Partial<ViewStateValue> {
+  const sheetId = editor.now.document.activeSheetId;
+  const others = withoutKey(storedView(editor).sheetViewports ?? {}, sheetId);
+  return { viewport: pose, sheetViewports: pose ? { ...others, [sheetId]: pose } : others };
+}
+
+export function recordPose(editor: Editor, pose: ViewportPose): void {
+  editor.host.view.updateViewport(pose, editor.now.document.activeSheetId);
+  if (Math.abs(pose.scale - editor.now.scale) >= SCALE_READOUT_TOLERANCE) {
+    editor.set({ scale: pose.scale });
+  }
+}
+
+const motionOf = (editor: Editor) => ({ animated: !editor.now.reducedMotion });
+
+export function zoomIn(editor: Editor): void {
+  editor.refs.viewport.current?.zoomBy(ZOOM_STEP, motionOf(editor));
+}
+
+export function zoomOut(editor: Editor): void {
+  editor.refs.viewport.current?.zoomBy(1 / ZOOM_STEP, motionOf(editor));
+}
+
+export function zoomReset(editor: Editor): void {
+  editor.refs.viewport.current?.setScale(1, motionOf(editor));
+}
+
+export function fit(editor: Editor): void {
+  editor.refs.viewport.current?.fitContent();
+}
+
+export function locate(editor: Editor): void {
+  editor.refs.locateSelection.current?.();
+}
+
+export function locateSoon(editor: Editor): void {
+  setTimeout(() => locate(editor), LOCATE_DELAY_MS);
+}
+
+export function toggleView(editor: Editor): void {
+  editor.host.view.update({ view: editor.now.viewState.view === "map" ? "outline" : "map" });
+}
+
+export const resetForSheet: Reaction = {
+  on: (now) => [now.document.activeSheetId, now.ready],
+  run: (editor) =>
+    editor.set({
+      scale: initialPose(editor)?.scale ?? 1,
+      selectedGroup: null,
+      minimapOverride: null,
+    }),
+};

@@ -1,0 +1,91 @@
+import type { DocumentNode } from "@velmora/format";
+import type { InlineEdit } from "@/map/documentViewInputs";
+import type { Editor, Reaction } from "../state/Editor";
+import { draftOfEdit } from "../state/editorState";
+import { chooseNode } from "./selection";
+
+type Edit = InlineEdit | null;
+
+export interface CommitOptions {
+  /** Typing goes on in another field. */
+  keepKeyboard?: boolean;
+}
+
+/** Sets the inline edit, and mirrors it into the journal. */
+export function setEditing(editor: Editor, change: Edit | ((current: Edit) => Edit)): void {
+  const before = editor.now.editing;
+  const editing = typeof change === "function" ? change(before) : change;
+  const draft = draftOfEdit(editing);
+  if (draft || before) editor.host.journal.write(draft, { silent: true });
+  editor.set({ editing });
+}
+
+export function beginEditing(editor: Editor, { id, title }: DocumentNode, text = title): void {
+  chooseNode(editor, id);
+  setEditing(editor, { id, text, initial: title });
+}
+
+/** Resolves to true when nothing of the edit is left uncommitted. Else it stays open with its text. */
+export async function commitEditing(editor: Editor, options: CommitOptions = {}): Promise<boolean> {
+  const edit = editor.now.editing;
+  if (!edit) return true;
+
+  // The field is gone when a collaborator has moved the topic out of sight.
+  const text = (await editor.refs.nodeInput.current?.endEditing()) ?? edit.text;
+  setEditing(editor, (current) => (current?.id === edit.id ? { ...current, text } : current));
+  if (!(await editor.ensureSaved())) return false;
+  // It was set aside in the meantime.
+  if (!editor.now.editing) return false;
+
+  const changed = text !== edit.initial && text !== editor.now.nodesById.get(edit.id)?.title;
+  if (changed && !(await editor.step(editor.actions.setNodeTitle(edit.id, text)))) return false;
+  if (!(await editor.ensureSaved())) return false;
+
+  setEditing(editor, null);
+  if (!options.keepKeyboard) editor.host.dismissKeyboard();
+  await editor.host.journal.flushQuietly();
+  return true;
+}
+
+export async function finishEditing(editor: Editor): Promise<void> {
+  if (editor.now.editing) await editor.run(() => commitEditing(editor));
+}
+
+/**
+ * Runs a task that leads to the editing of a topic, whose id it resolves to. The chrome stays in
+ * its editing form meanwhile, and keys pressed on the way are kept for that topic.
+ */
+export function handOverEditing(editor: Editor, task: () => Promise<string | undefined>) {
+  return editor.run(async () => {
+    editor.set({ typedAhead: "", pendingEditNodeId: null });
+    let nodeId: string | undefined;
+    try {
+      nodeId = await task();
+    } finally {
+      editor.set(nodeId ? { pendingEditNodeId: nodeId } : { typedAhead: null });
+    }
+  });
+}
+
+/** Waits for the end of the task, because a field that appears while busy cannot take the focus. */
+export const editPendingNode: Reaction = {
+  on: (now) => [now.pendingEditNodeId, now.nodesById, now.running],
+  run(editor) {
+    const { pendingEditNodeId, nodesById, running, typedAhead } = editor.now;
+    if (!pendingEditNodeId || running) return;
+    const node = nodesById.get(pendingEditNodeId);
+    editor.set({ typedAhead: null, ...(node && { pendingEditNodeId: null }) });
+    if (node) beginEditing(editor, node, typedAhead || node.title);
+  },
+};
+
+/** An edit whose topic or whose right to edit has gone could never be committed. */
+export const setAsideStrandedEdit: Reaction = {
+  on: (now) => [now.editing?.id, now.nodesById, now.readonly],
+  run(editor) {
+    const { editing, nodesById, readonly } = editor.now;
+    if (!editing || (nodesById.has(editing.id) && !readonly)) return;
+    editor.set({ editing: null, recovery: draftOfEdit(editing) });
+    editor.host.dismissKeyboard();
+  },
+};

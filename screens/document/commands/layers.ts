@@ -1,0 +1,74 @@
+// What the back button and the escape key close, and how the screen is left.
+import type { Editor } from "../state/Editor";
+import type { EditorSnapshot } from "../state/snapshot";
+import { closeFind } from "./find";
+import { commitEditing, finishEditing } from "./inlineEdit";
+import { endMultiSelect } from "./multiSelect";
+import { commitSheet, requestSheetClose } from "./sheet";
+
+/** Each layer is open while the state of its name is set. */
+const CLOSE = {
+  presenceSheetOpen: (editor) => editor.set({ presenceSheetOpen: false }),
+  stage: (editor) => editor.set({ stage: null }),
+  selectedGroup: (editor) => editor.set({ selectedGroup: null }),
+  relation: (editor) => editor.set({ relation: null }),
+  overlay: (editor) => editor.set({ overlay: null }),
+  connectingFromId: (editor) => editor.set({ connectingFromId: null }),
+  multiSelectIds: endMultiSelect,
+  findOpen: closeFind,
+  sheet: requestSheetClose,
+  editing: finishEditing,
+} satisfies { [Name in keyof EditorSnapshot]?: (editor: Editor) => unknown };
+
+type Layer = keyof typeof CLOSE;
+
+const DETAILS: Layer[] = ["presenceSheetOpen", "stage", "selectedGroup", "relation"];
+const INPUTS: Layer[] = ["sheet", "editing"];
+const BACK_ORDER: Layer[] = [
+  ...DETAILS,
+  "connectingFromId",
+  "multiSelectIds",
+  "findOpen",
+  "overlay",
+  ...INPUTS,
+];
+const ESCAPE_ORDER: Layer[] = [
+  ...DETAILS,
+  "overlay",
+  "findOpen",
+  "connectingFromId",
+  "multiSelectIds",
+  ...INPUTS,
+];
+
+function closeFirstOpen(editor: Editor, order: Layer[]): boolean {
+  const layer = order.find((name) => editor.now[name]);
+  if (layer) void CLOSE[layer](editor);
+  return layer !== undefined;
+}
+
+/** Both are false when there was nothing to close. */
+export const closeLayerOnBack = (editor: Editor) => closeFirstOpen(editor, BACK_ORDER);
+export const closeLayerOnEscape = (editor: Editor) => closeFirstOpen(editor, ESCAPE_ORDER);
+
+/** Commits, saves and closes the document. The first failure stops it, and shows as the notice. */
+export function goBack(editor: Editor): Promise<boolean> {
+  return editor.run(
+    async () =>
+      (await commitEditing(editor)) &&
+      (await commitSheet(editor)) &&
+      (await editor.ensureSaved()) &&
+      editor.step(editor.actions.closeDocument()),
+  );
+}
+
+export function retrySave(editor: Editor): Promise<boolean> {
+  return editor.run(async () => {
+    const { actions, host } = editor;
+    if (editor.now.model.libraryPhase === "error") return editor.step(actions.retry());
+    const saved = (await commitEditing(editor)) && (await editor.step(actions.save()));
+    await host.journal.flush();
+    await host.view.flush();
+    return saved;
+  });
+}

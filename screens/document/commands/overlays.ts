@@ -1,0 +1,63 @@
+import type { Editor, Reaction } from "../state/Editor";
+import type { EditorOverlay } from "../state/editorState";
+import { afterCommit, setSheet } from "./sheet";
+
+export function openOverlay(editor: Editor, overlay: EditorOverlay): Promise<void> {
+  return afterCommit(editor, () => editor.set({ overlay }));
+}
+
+export function openDocumentMenu(editor: Editor): Promise<void> {
+  return afterCommit(editor, () => setSheet(editor, { kind: "actions" }));
+}
+
+function aiBranchOverlay(editor: Editor, wantedId?: string | null): EditorOverlay {
+  const { nodesById, selected, document } = editor.now;
+  const node = (wantedId && nodesById.get(wantedId)) || selected;
+  return { kind: "ai-branch", nodeId: node?.id ?? document.rootId };
+}
+
+export async function openAiBranch(editor: Editor): Promise<void> {
+  if (!editor.now.readonly) await openOverlay(editor, aiBranchOverlay(editor));
+}
+
+/** A draft for this document opens its dialog once, and never in the place of another dialog. */
+export const openAiDraft: Reaction = {
+  on: (now) => [now.model.aiState.activeDraft],
+  run(editor) {
+    const { model, document, overlay, openedAiDraftId } = editor.now;
+    const draft = model.aiState.activeDraft;
+    if (!draft) return editor.set({ openedAiDraftId: null });
+    if (draft.targetDocumentId !== document.id || draft.draftId === openedAiDraftId) return;
+    if (draft.taskType !== "branch" && draft.taskType !== "presentation") return;
+    const dialog: EditorOverlay =
+      draft.taskType === "branch"
+        ? aiBranchOverlay(editor, draft.targetRootNodeId)
+        : { kind: "ai-presentation" };
+    editor.set({ openedAiDraftId: draft.draftId, overlay: overlay ?? dialog });
+  },
+};
+
+function hasLostItsSubject({ now }: Editor) {
+  const { overlay, nodesById, selectedGroup, document, model } = now;
+  const { boundaries = [], summaries = [] } = document.groups ?? {};
+  const groupExists = [...boundaries, ...summaries].some(({ id }) => id === selectedGroup?.id);
+  return {
+    overlay: overlay !== null && "nodeId" in overlay && !nodesById.has(overlay.nodeId),
+    group: selectedGroup !== null && !groupExists,
+    presence: now.presenceSheetOpen && !model.collaborators?.length,
+    connecting:
+      now.connectingFromId !== null && (now.readonly || !nodesById.has(now.connectingFromId)),
+  };
+}
+
+/** A layer with nothing left to show would still block the shortcuts and swallow a back press. */
+export const closeEmptiedLayers: Reaction = {
+  on: (now) => [now.document, now.model.collaborators],
+  run(editor) {
+    const lost = hasLostItsSubject(editor);
+    if (lost.overlay) editor.set({ overlay: null });
+    if (lost.group) editor.set({ selectedGroup: null });
+    if (lost.presence) editor.set({ presenceSheetOpen: false });
+    if (lost.connecting) editor.set({ connectingFromId: null });
+  },
+};

@@ -1,0 +1,30 @@
+import type { Editor } from "../state/Editor";
+import { resetForSheet } from "./camera";
+import { keepSelectionOnMatch, searchOtherSheets } from "./find";
+import { endFocusWithItsTopic } from "./focus";
+import { editPendingNode, setAsideStrandedEdit } from "./inlineEdit";
+import { closeEmptiedLayers, openAiDraft } from "./overlays";
+import { followInspectedNode } from "./properties";
+import { offerJournalDraft } from "./recovery";
+import { reportPresence, selectPendingNode, withdrawPresence } from "./selection";
+import { refreshOpenStage } from "./stage";
+
+/** Starts the editor with all the rules that keep it in step. Returns the function that stops it. */
+export function startEditor(editor: Editor): () => void {
+  return editor.start([
+    offerJournalDraft,
+    resetForSheet,
+    endFocusWithItsTopic(),
+    setAsideStrandedEdit,
+    editPendingNode,
+    selectPendingNode,
+    followInspectedNode,
+    closeEmptiedLayers,
+    keepSelectionOnMatch,
+    searchOtherSheets,
+    openAiDraft,
+    refreshOpenStage,
+    reportPresence,
+    withdrawPresence,
+  ]);
+}

@@ -1,0 +1,42 @@
+import type { Editor, Reaction } from "../state/Editor";
+import { pathToRoot } from "../state/tree";
+import { locateSoon } from "./camera";
+import { wholeSheetPatch } from "./focus";
+
+/** Selects a topic and makes it visible: its ancestors expand, and a focus that hides it ends. */
+export function chooseNode(editor: Editor, nodeId: string): void {
+  const { nodesById, viewState, focusMode, focusRootId } = editor.now;
+  const path = pathToRoot(nodesById, nodeId).map(({ id }) => id);
+  const ancestors = new Set(path.slice(1));
+  const outsideFocus = focusMode && path.length > 0 && !path.includes(focusRootId);
+  editor.host.view.update({
+    selectedId: nodeId,
+    collapsedIds: viewState.collapsedIds.filter((id) => !ancestors.has(id)),
+    ...(outsideFocus && wholeSheetPatch(editor)),
+  });
+}
+
+export function revealNode(editor: Editor, nodeId: string): void {
+  chooseNode(editor, nodeId);
+  locateSoon(editor);
+}
+
+export const selectPendingNode: Reaction = {
+  on: (now) => [now.pendingSelectNodeId, now.nodesById],
+  run(editor) {
+    const { pendingSelectNodeId, nodesById } = editor.now;
+    if (!pendingSelectNodeId || !nodesById.has(pendingSelectNodeId)) return;
+    chooseNode(editor, pendingSelectNodeId);
+    editor.set({ pendingSelectNodeId: null });
+  },
+};
+
+export const reportPresence: Reaction = {
+  on: (now) => [now.selected?.id],
+  run: (editor) => editor.actions.reportActiveNode?.(editor.now.selected?.id ?? null),
+};
+
+export const withdrawPresence: Reaction = {
+  on: () => [],
+  run: (editor) => () => editor.actions.reportActiveNode?.(null),
+};

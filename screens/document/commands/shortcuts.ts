@@ -1,0 +1,94 @@
+import type { DocumentNode } from "@velmora/format";
+import type { KeyPress } from "@velmora/platform/hardwareKeys";
+import type { Editor } from "../state/Editor";
+import type { EditorSnapshot } from "../state/snapshot";
+import { offeredFeatures } from "../state/status";
+import { fit, toggleView, zoomIn, zoomOut } from "./camera";
+import { openFind } from "./find";
+import { closeLayerOnEscape } from "./layers";
+import { toggleInspector } from "./properties";
+import { openStagePresenter } from "./stage";
+import * as topics from "./topics";
+
+interface Shortcut {
+  /** "mod" is Ctrl or Meta. Android reports no name for Delete and F2, so both have a second key. */
+  keys: string[];
+  when?: (now: EditorSnapshot) => boolean;
+  run: (editor: Editor, selected: DocumentNode) => unknown;
+}
+
+const writable = (now: EditorSnapshot) => !now.readonly;
+const onBranch = (now: EditorSnapshot) => writable(now) && now.selected?.id !== now.document.rootId;
+
+const SHORTCUTS = {
+  undo: { keys: ["mod+z"], when: (now) => writable(now) && now.document.canUndo, run: topics.undo },
+  redo: {
+    keys: ["mod+shift+z", "mod+y"],
+    when: (now) => writable(now) && now.document.canRedo,
+    run: topics.redo,
+  },
+  addChild: { keys: ["tab"], run: topics.addChild },
+  addSibling: { keys: ["enter"], run: topics.addSibling },
+  editNode: { keys: ["f2", " "], run: topics.editNode },
+  deleteNode: { keys: ["delete", "backspace"], run: topics.deleteSelected },
+  duplicateSubtree: { keys: ["mod+d"], when: onBranch, run: topics.duplicateSubtree },
+  copySubtree: { keys: ["mod+c"], run: topics.copySubtree },
+  cutSubtree: { keys: ["mod+x"], when: onBranch, run: topics.cutSubtree },
+  pasteSubtree: {
+    keys: ["mod+v"],
+    when: (now) => writable(now) && now.model.copiedSubtree !== null,
+    run: topics.pasteSubtree,
+  },
+  zoomIn: { keys: ["mod+=", "mod++", "mod+shift++"], run: zoomIn },
+  zoomOut: { keys: ["mod+-"], run: zoomOut },
+  fit: { keys: ["mod+0"], run: fit },
+  find: { keys: ["mod+f"], run: openFind },
+  toggleInspector: { keys: ["mod+i"], run: toggleInspector },
+  toggleView: { keys: ["mod+e"], run: toggleView },
+  stage: {
+    keys: ["mod+p"],
+    when: (now) => offeredFeatures(now).hasStage,
+    run: (editor) => openStagePresenter(editor),
+  },
+} satisfies Record<string, Shortcut>;
+
+const SHORTCUT_BY_CHORD = new Map<string, Shortcut>(
+  Object.values(SHORTCUTS).flatMap((shortcut) => shortcut.keys.map((key) => [key, shortcut])),
+);
+
+function chordOf({ key, mod, shift, alt }: KeyPress): string {
+  return [mod && "mod", alt && "alt", shift && "shift", key.toLowerCase()]
+    .filter(Boolean)
+    .join("+");
+}
+
+/** Whether the keys belong to a text field or to something that lies over the map. */
+function keysAreTaken({ now, host }: Editor): boolean {
+  const dialog = now.overlay || now.stage || now.selectedGroup || now.relation;
+  const sheet = now.presenceSheetOpen || (now.sheet && now.sheet.kind !== "properties");
+  const input = now.editing || now.recovery || now.findOpen || host.isTextInputFocused();
+  return Boolean(dialog || sheet || input);
+}
+
+/** A quick typist starts on the new topic's title before its field is there. */
+function typeAhead(editor: Editor, typed: string, { key, mod, alt }: KeyPress): boolean {
+  if (mod || alt) return false;
+  if (key === "Backspace") editor.set({ typedAhead: [...typed].slice(0, -1).join("") });
+  else if ([...key].length === 1) editor.set({ typedAhead: typed + key });
+  return true;
+}
+
+/** True when the key was the editor's, so that the platform should do nothing more with it. */
+export function handleHardwareShortcut(editor: Editor, press: KeyPress): boolean {
+  const { now } = editor;
+  if (now.model.aiState.photoSession?.active) return false;
+  if (now.typedAhead !== null) return typeAhead(editor, now.typedAhead, press);
+  if (press.key === "Escape") return closeLayerOnEscape(editor);
+
+  const shortcut = SHORTCUT_BY_CHORD.get(chordOf(press));
+  if (!shortcut || keysAreTaken(editor)) return false;
+  if (!now.busy && now.selected && (shortcut.when?.(now) ?? true)) {
+    shortcut.run(editor, now.selected);
+  }
+  return true;
+}

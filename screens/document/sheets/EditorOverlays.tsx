@@ -1,0 +1,72 @@
+import { GroupDetailSheet } from "../../dialogs/GroupDetailSheet";
+import { HarvestMethodModal } from "../../dialogs/HarvestMethodModal";
+import { MoveNodeModal } from "../../dialogs/MoveNodeModal";
+import { OutlinePasteModal } from "../../dialogs/OutlinePasteModal";
+import { RelationDetailSheet } from "../../dialogs/RelationDetailSheet";
+import { SheetsAndLayoutModal } from "../../dialogs/SheetsAndLayoutModal";
+import { ThemePickerModal } from "../../dialogs/ThemePickerModal";
+import { zoomControlsOf } from "../chrome/zoomControls";
+import { endMultiSelect } from "../commands/multiSelect";
+import type { EditorProps } from "../editorProps";
+import { DialogMount, overlayOf } from "./DialogMount";
+import { PresenceSheet } from "./PresenceSheet";
+
+function DocumentDialogs(screen: EditorProps) {
+  const { document, model, viewState } = screen.now;
+  const zoomControls = viewState.view === "map" ? zoomControlsOf(screen) : undefined;
+  return (
+    <>
+      <DialogMount screen={screen} subject={overlayOf(screen, "sheets")}>
+        {(dialog) => <SheetsAndLayoutModal {...dialog} document={document} zoomControls={zoomControls} />}
+      </DialogMount>
+      <DialogMount screen={screen} subject={overlayOf(screen, "theme")}>
+        {(dialog) => <ThemePickerModal {...dialog} document={document} model={model} />}
+      </DialogMount>
+      <DialogMount screen={screen} subject={overlayOf(screen, "harvest")}>
+        {(dialog) => <HarvestMethodModal {...dialog} defaultTitle={document.title || "个人思考骨架"} />}
+      </DialogMount>
+    </>
+  );
+}
+
+function TopicDialogs(screen: EditorProps) {
+  const { editor, now, handlers } = screen;
+  const { document, readonly } = now;
+  return (
+    <>
+      <DialogMount screen={screen} subject={overlayOf(screen, "move", "batch-move")}>
+        {(dialog, move) => (
+          <MoveNodeModal
+            {...dialog}
+            document={document}
+            node={move.kind === "move" ? now.nodesById.get(move.nodeId) : null}
+            batchNodeIds={move.kind === "batch-move" ? move.nodeIds : undefined}
+            onMovedBatch={() => endMultiSelect(editor)}
+          />
+        )}
+      </DialogMount>
+      <DialogMount screen={screen} subject={overlayOf(screen, "outline-paste")}>
+        {(dialog, { nodeId }) => <OutlinePasteModal {...dialog} nodeId={nodeId} onApplied={() => editor.ensureSaved()} />}
+      </DialogMount>
+      <DialogMount screen={screen} subject={now.relation} clears="relation">
+        {(dialog, relation) => (
+          <RelationDetailSheet {...dialog} relation={relation} document={document} readonly={readonly} onJumpToNode={handlers.view.onSelectNodeById} />
+        )}
+      </DialogMount>
+      <DialogMount screen={screen} subject={now.selectedGroup} clears="selectedGroup">
+        {(dialog, group) => <GroupDetailSheet {...dialog} group={group} document={document} readonly={readonly} />}
+      </DialogMount>
+    </>
+  );
+}
+
+/** The dialogs over the editor. Each is built only while it is open. */
+export function EditorOverlays(screen: EditorProps) {
+  return (
+    <>
+      <DocumentDialogs {...screen} />
+      <TopicDialogs {...screen} />
+      <PresenceSheet {...screen} />
+    </>
+  );
+}

@@ -1,0 +1,191 @@
+import { createObservable, type EngineDocument, type Observable } from "@velmora/format";
+import type { ActionSuccess, AppActions, AppModel, Outcome } from "@velmora/model";
+import type { getOrCreateJournalCell, getOrCreateViewCell } from "@velmora/storage";
+import type { ConfirmedTextInputHandle } from "@velmora/ui";
+import { isLargeNativeMap } from "@/map/minimap/largeMap";
+import type { NativeMapViewportHandle } from "@/map/viewport/types";
+import { type EditorState, INITIAL_EDITOR_STATE } from "./editorState";
+import { guardReadOnly } from "./readOnlyGuard";
+import {
+  createSnapshotMaker,
+  type EditorSettings,
+  type EditorSnapshot,
+  sameItems,
+} from "./snapshot";
+
+export type LiveModel = Pick<Observable<AppModel>, "get" | "subscribe">;
+
+/** What the editor needs of the application and the device. */
+export interface EditorHost {
+  /** Read directly, not through a redraw, so that a step sees what the step before it did. */
+  liveModel: LiveModel;
+  view: ReturnType<typeof getOrCreateViewCell>;
+  journal: ReturnType<typeof getOrCreateJournalCell>;
+  dismissKeyboard(): void;
+  giveSelectionFeedback(): void;
+  isTextInputFocused(): boolean;
+}
+
+/** A rule that keeps the editor in step. It runs at the start, and whenever what it is `on` changes. */
+export interface Reaction {
+  on(now: EditorSnapshot): unknown[];
+  /** May return what to do before it runs again, and when the editor stops. */
+  run(editor: Editor): unknown;
+}
+
+const slot = <T>(): { current: T | null } => ({ current: null });
+
+/**
+ * The state of the one open document's editor, readable at any moment, and the guard through
+ * which its operations run. The commands are plain functions over it; it knows no views.
+ */
+export class Editor {
+  /** Filled by the views while they are shown. */
+  readonly refs = {
+    nodeInput: slot<ConfirmedTextInputHandle>(),
+    titleInput: slot<ConfirmedTextInputHandle>(),
+    propTitleInput: slot<ConfirmedTextInputHandle>(),
+    noteInput: slot<ConfirmedTextInputHandle>(),
+    noteSelection: { current: { start: 0, end: 0 } },
+    viewport: slot<NativeMapViewportHandle>(),
+    locateSelection: slot<() => void>(),
+  };
+
+  private state: EditorState;
+  private settings: EditorSettings;
+  private snapshot: EditorSnapshot;
+  private readonly makeSnapshot = createSnapshotMaker();
+  private readonly published = createObservable<EditorSnapshot | null>(null);
+  private watchers: { reaction: Reaction; seen?: unknown[]; undo?: unknown }[] = [];
+  private reacting = false;
+
+  constructor(
+    readonly host: EditorHost,
+    /** Stays when the model lets go of it, so that the screen can leave with its content. */
+    private document: EngineDocument,
+    settings: EditorSettings,
+  ) {
+    const size = { nodeCount: document.nodes.length, contentWidth: 0, contentHeight: 0 };
+    this.state = { ...INITIAL_EDITOR_STATE, largeMap: isLargeNativeMap(size) };
+    this.settings = this.guarded(settings);
+    this.snapshot = this.takeSnapshot();
+  }
+
+  get now(): EditorSnapshot {
+    return this.snapshot;
+  }
+
+  get actions(): AppActions {
+    return this.settings.actions;
+  }
+
+  readonly getSnapshot = (): EditorSnapshot => this.snapshot;
+  readonly subscribe = this.published.subscribe;
+
+  /** Follows the model and the two cells. Returns the function that stops the editor. */
+  start(reactions: readonly Reaction[]): () => void {
+    const { liveModel, view, journal } = this.host;
+    const releases = [
+      ...[liveModel, view, journal].map((source) => source.subscribe(() => this.refresh())),
+      view.hold(),
+      journal.hold(),
+    ];
+    this.watchers = reactions.map((reaction) => ({ reaction }));
+    this.refresh();
+    return () => {
+      for (const release of releases) release();
+      for (const { undo } of this.watchers.splice(0)) if (typeof undo === "function") undo();
+    };
+  }
+
+  configure(settings: EditorSettings): void {
+    this.settings = this.guarded(settings);
+    this.refresh();
+  }
+
+  set(patch: Partial<EditorState>): void {
+    this.state = { ...this.state, ...patch };
+    this.refresh();
+  }
+
+  /**
+   * Runs one task at a time: a second one is dropped, not queued. What the task throws becomes the
+   * notice. Resolves to false when it was dropped, threw, or itself resolved to false.
+   */
+  async run(task: () => Promise<unknown>): Promise<boolean> {
+    const { running, model } = this.now;
+    if (running || model.busy || model.saveState === "saving") return false;
+    this.set({ running: true, notice: "" });
+    try {
+      return (await task()) !== false;
+    } catch (error) {
+      this.set({
+        notice: error instanceof Error ? error.message : "操作未完成，输入仍保留，请重试。",
+      });
+      return false;
+    } finally {
+      this.set({ running: false });
+    }
+  }
+
+  /** The result of an operation that succeeded. A failure becomes the notice. */
+  async resultOf<Fields>(operation: Outcome<Fields>): Promise<(ActionSuccess & Fields) | null> {
+    const result = await operation;
+    if (result.ok) return result;
+    this.set({ notice: result.message });
+    return null;
+  }
+
+  async step(operation: Outcome): Promise<boolean> {
+    return (await this.resultOf(operation)) !== null;
+  }
+
+  async ensureSaved(): Promise<boolean> {
+    return this.now.model.saveState === "saved" || this.step(this.actions.save());
+  }
+
+  private guarded(settings: EditorSettings): EditorSettings {
+    return { ...settings, actions: guardReadOnly(settings.actions, () => this.document.readonly) };
+  }
+
+  private takeSnapshot(): EditorSnapshot {
+    const model = this.host.liveModel.get();
+    if (model.document?.id === this.document.id) this.document = model.document;
+    const view = this.host.view.getSnapshot();
+    const journal = this.host.journal.getSnapshot();
+    return this.makeSnapshot({
+      ...this.state,
+      ...this.settings,
+      model,
+      document: this.document,
+      viewState: view.value,
+      ready: view.ready && journal.ready,
+      cellError: journal.error ?? view.error,
+    });
+  }
+
+  /** The views hear of a change only after the reactions have come to rest. */
+  private refresh(): void {
+    this.snapshot = this.takeSnapshot();
+    if (this.reacting) return;
+    this.reacting = true;
+    try {
+      while (this.runDueReaction());
+    } finally {
+      this.reacting = false;
+    }
+    this.published.set(this.snapshot);
+  }
+
+  private runDueReaction(): boolean {
+    for (const watcher of this.watchers) {
+      const watched = watcher.reaction.on(this.snapshot);
+      if (watcher.seen && sameItems(watcher.seen, watched)) continue;
+      watcher.seen = watched;
+      if (typeof watcher.undo === "function") watcher.undo();
+      watcher.undo = watcher.reaction.run(this);
+      return true;
+    }
+    return false;
+  }
+}

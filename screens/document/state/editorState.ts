@@ -1,0 +1,136 @@
+import type {
+  ContentSearchHit,
+  DocumentRelation,
+  GroupRef,
+  NoteFormat,
+  StagePayload,
+} from "@velmora/format";
+import type { ViewportPose } from "@velmora/geometry";
+import type { EditorDraft } from "@velmora/storage";
+import type { InlineEdit } from "@/map/documentViewInputs";
+import type { NoteViewMode } from "../../inspector/inspectorProps";
+
+/** A topic's menu or, without a topic, the document's. */
+export interface ActionsSheet {
+  kind: "actions";
+  nodeId?: string;
+  /** "add" offers only the ways of adding a topic. */
+  scope?: "node" | "add";
+}
+
+export interface TitleSheet {
+  kind: "title";
+  title: string;
+  initial: string;
+}
+
+export interface PropertiesSheet {
+  kind: "properties";
+  id: string;
+  title: string;
+  note: string;
+  noteFormat: NoteFormat;
+  initialTitle: string;
+  initialNote: string;
+  initialNoteFormat: NoteFormat;
+}
+
+export type FormSheet = TitleSheet | PropertiesSheet;
+export type EditorSheet = ActionsSheet | FormSheet;
+
+export type EditorOverlay =
+  | { kind: "sheets" | "theme" | "export" | "harvest" | "account" | "ai-presentation" }
+  | { kind: "ai-branch" | "move" | "outline-paste"; nodeId: string }
+  | { kind: "batch-move"; nodeIds: string[] };
+
+
+/** What the editor holds beside the document and its stored view state. */
+export interface EditorState {
+  /** A task of the single-flight guard is under way. */
+  running: boolean;
+  notice: string;
+
+  editing: InlineEdit | null;
+  /** While a topic is on its way to being edited: what has been typed for it already. */
+  typedAhead: string | null;
+  /** Input that is in the journal only, and waits for the user to continue or discard it. */
+  recovery: EditorDraft;
+  /** Topics to edit and to select as soon as the document shows them. */
+  pendingEditNodeId: string | null;
+  pendingSelectNodeId: string | null;
+
+  sheet: EditorSheet | null;
+  /** Keeps an input that is still finishing from bringing a discarded sheet back. */
+  discarding: boolean;
+  noteViewMode: NoteViewMode;
+  overlay: EditorOverlay | null;
+  relation: DocumentRelation | null;
+  selectedGroup: GroupRef | null;
+  presenceSheetOpen: boolean;
+  /** The last AI draft that opened its dialog, so that it does so only once. */
+  openedAiDraftId: string | null;
+  stage: StagePayload | null;
+  /** The content that `stage` was built from. */
+  stageSignature: string;
+
+  findOpen: boolean;
+  findQuery: string;
+  crossSheetHits: readonly ContentSearchHit[];
+  connectingFromId: string | null;
+  /** In the order of picking; null outside multi-select. */
+  multiSelectIds: ReadonlySet<string> | null;
+
+  scale: number;
+  /** Where the camera stood before a branch was focused. */
+  savedFullViewport: ViewportPose | undefined;
+  largeMap: boolean;
+  minimapOverride: boolean | null;
+}
+
+export const INITIAL_EDITOR_STATE: EditorState = {
+  running: false,
+  notice: "",
+  editing: null,
+  typedAhead: null,
+  recovery: null,
+  pendingEditNodeId: null,
+  pendingSelectNodeId: null,
+  sheet: null,
+  discarding: false,
+  noteViewMode: "edit",
+  overlay: null,
+  relation: null,
+  selectedGroup: null,
+  presenceSheetOpen: false,
+  openedAiDraftId: null,
+  stage: null,
+  stageSignature: "",
+  findOpen: false,
+  findQuery: "",
+  crossSheetHits: [],
+  connectingFromId: null,
+  multiSelectIds: null,
+  scale: 1,
+  savedFullViewport: undefined,
+  largeMap: false,
+  minimapOverride: null,
+};
+
+export function isForm(sheet: EditorSheet | null): sheet is FormSheet {
+  return sheet !== null && sheet.kind !== "actions";
+}
+
+export function hasChanges(sheet: EditorSheet | null): boolean {
+  if (!isForm(sheet)) return false;
+  if (sheet.kind === "title") return sheet.title !== sheet.initial;
+  return (
+    sheet.title !== sheet.initialTitle ||
+    sheet.note !== sheet.initialNote ||
+    sheet.noteFormat !== sheet.initialNoteFormat
+  );
+}
+
+/** The journal's entry for an inline edit: none while the text is as it was. */
+export function draftOfEdit(edit: InlineEdit | null): EditorDraft {
+  return edit && edit.text !== edit.initial ? { kind: "node", ...edit } : null;
+}

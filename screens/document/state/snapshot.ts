@@ -1,0 +1,100 @@
+import type { DocumentNode, EngineDocument } from "@velmora/format";
+import type { AppActions, AppModel } from "@velmora/model";
+import type { ViewStateValue } from "@velmora/storage";
+import type { EditorState } from "./editorState";
+import { findNodes, isInBranch, type NodesById, narrowToBranch } from "./tree";
+
+/** What the screen around the editor may change while it lives. */
+export interface EditorSettings {
+  actions: AppActions;
+  canDockInspector: boolean;
+  reducedMotion: boolean;
+}
+
+interface Sources extends EditorState, EditorSettings {
+  model: AppModel;
+  document: EngineDocument;
+  viewState: ViewStateValue;
+  /** The view state and the draft journal have been loaded. */
+  ready: boolean;
+  cellError: string | undefined;
+}
+
+/** The editor at one moment: its sources, and all that follows from them. */
+export interface EditorSnapshot extends Sources {
+  readonly: boolean;
+  busy: boolean;
+  /** Busy, or a draft waits for its recovery: topics cannot be worked on. */
+  locked: boolean;
+  /** A title is being edited in place, or is about to be. */
+  typing: boolean;
+  inspectorDocked: boolean;
+  nodesById: NodesById;
+  collapsedIds: ReadonlySet<string>;
+  /** The document's root, unless a branch is focused. */
+  focusRootId: string;
+  focusMode: boolean;
+  focusedDocument: EngineDocument;
+  selected: DocumentNode | undefined;
+  /** What adding works on: the edited topic, else the selected one. */
+  commandNode: DocumentNode | undefined;
+  findMatches: readonly DocumentNode[];
+  highlightedNodeIds: ReadonlySet<string> | undefined;
+}
+
+export function sameItems(a: readonly unknown[], b: readonly unknown[]): boolean {
+  return a.length === b.length && a.every((item, index) => Object.is(item, b[index]));
+}
+
+/** Computes again only when an argument has changed. */
+function remembering<Args extends unknown[], Result>(compute: (...args: Args) => Result) {
+  let last: { args: Args; result: Result } | undefined;
+  return (...args: Args): Result => {
+    if (!last || !sameItems(last.args, args)) last = { args, result: compute(...args) };
+    return last.result;
+  };
+}
+
+/** Each editor has its own, so that what did not change keeps its identity and the views stay still. */
+export function createSnapshotMaker() {
+  const indexOf = remembering(
+    (nodes: DocumentNode[]) => new Map(nodes.map((node) => [node.id, node])),
+  );
+  const branchOf = remembering(narrowToBranch);
+  const matchesOf = remembering(findNodes);
+  const idsOf = remembering((nodes: DocumentNode[]) => new Set(nodes.map(({ id }) => id)));
+  // Every write of the view state copies this list, so it is compared by its items.
+  const setOf = remembering((...ids: string[]) => new Set(ids));
+
+  return (sources: Sources): EditorSnapshot => {
+    const { model, document, viewState, editing } = sources;
+    const nodesById = indexOf(document.nodes);
+    const existing = (id?: string) => (id === undefined ? undefined : nodesById.get(id));
+
+    const focusRootId = existing(viewState.focusRootId)?.id ?? document.rootId;
+    const focusMode = focusRootId !== document.rootId;
+    const stored = existing(viewState.selectedId);
+    const storedShows = stored && (!focusMode || isInBranch(nodesById, focusRootId, stored.id));
+    const selected = storedShows ? stored : existing(focusRootId);
+
+    const busy = sources.running || model.busy || model.saveState === "saving" || !sources.ready;
+    const findMatches = matchesOf(document.nodes, sources.findOpen ? sources.findQuery : "");
+    return {
+      ...sources,
+      readonly: document.readonly,
+      busy,
+      locked: busy || sources.recovery !== null,
+      typing: editing !== null || sources.typedAhead !== null,
+      inspectorDocked: sources.canDockInspector && sources.sheet?.kind === "properties",
+      nodesById,
+      collapsedIds: setOf(...viewState.collapsedIds),
+      focusRootId,
+      focusMode,
+      focusedDocument: branchOf(document, focusRootId),
+      selected,
+      commandNode: existing(editing?.id) ?? selected,
+      findMatches,
+      highlightedNodeIds: findMatches.length > 0 ? idsOf(findMatches) : undefined,
+    };
+  };
+}

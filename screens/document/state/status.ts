@@ -1,0 +1,65 @@
+// What the chrome, the menus and the shortcuts all ask about the editor.
+import type { DocumentNode } from "@velmora/format";
+import type { AppModel, DocumentSyncStatus } from "@velmora/model";
+import { draftOfEdit, hasChanges } from "./editorState";
+import type { EditorSnapshot } from "./snapshot";
+
+export function canHaveSibling(now: EditorSnapshot, node: DocumentNode | undefined): boolean {
+  return Boolean(node?.parentId) && node?.id !== now.focusRootId;
+}
+
+/** The features that depend on an operation which the table may lack. */
+export function offeredFeatures({ actions, readonly }: EditorSnapshot) {
+  return {
+    hasStage: Boolean(actions.openOrCreateStage ?? actions.buildStagePresentation),
+    hasExport: Boolean(actions.exportDocument),
+    hasAi: Boolean(actions.runAiBranchAction) && !readonly,
+  };
+}
+
+export function syncStatusOf({ model, document }: EditorSnapshot): DocumentSyncStatus | undefined {
+  if (model.cloudSyncState === "syncing" && model.cloudSyncDocumentId === document.id) {
+    return "syncing";
+  }
+  return model.entries.find(({ id }) => id === document.id)?.syncStatus;
+}
+
+export function needsSignIn(model: AppModel): boolean {
+  return (
+    model.cloudAccount !== null && (model.cloudAuthExpired || model.cloudAuthRequired === true)
+  );
+}
+
+export function saveStatusText(now: EditorSnapshot): string {
+  const { model } = now;
+  if (model.saveState === "error") return "未能保存到本机";
+  if (model.saveState === "saving") return "正在保存";
+  if (draftOfEdit(now.editing) || hasChanges(now.sheet) || now.recovery) return "有修改待提交";
+
+  switch (model.cloudAccount ? syncStatusOf(now) : undefined) {
+    case undefined:
+    case "local-only":
+      return "已保存到本机";
+    case "synced":
+      return "已同步";
+    case "syncing":
+      return "已保存到本机，等待同步";
+    case "pending":
+      return model.cloudOnline ? "已保存到本机，等待同步" : "已保存到本机，联网后同步";
+    default:
+      return needsSignIn(model) ? "已保存到本机，需要重新登录" : "已保存到本机，同步失败";
+  }
+}
+
+/** The error banner's text; empty while there is none, or while a sheet shows the notice. */
+export function errorBannerText({ sheet, notice, model, cellError }: EditorSnapshot): string {
+  const saveFailed = model.saveState === "error";
+  if (sheet || !(notice || saveFailed || cellError)) return "";
+  return notice || model.saveError || cellError || "保存未完成，当前输入仍保留。";
+}
+
+/** Whether the screen may go without committing or saving anything first. */
+export function isSafeToLeave(now: EditorSnapshot): boolean {
+  const unfinished = now.editing || now.sheet || now.overlay || now.stage || now.notice;
+  return !unfinished && !now.busy && now.model.saveState === "saved";
+}

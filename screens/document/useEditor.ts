@@ -1,0 +1,58 @@
+import type { EngineDocument } from "@velmora/format";
+import { isTyping } from "@velmora/platform/focus";
+import { claimHardwareKeys, subscribeHardwareKeys } from "@velmora/platform/hardwareKeys";
+import {
+  getAppPreferencesSnapshot,
+  getOrCreateJournalCell,
+  getOrCreateViewCell,
+} from "@velmora/storage";
+import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { Keyboard } from "react-native";
+import { triggerSelectionFeedback } from "@/device/haptics";
+import { startEditor } from "./commands/reactions";
+import { handleHardwareShortcut } from "./commands/shortcuts";
+import { createHandlers } from "./handlers";
+import { Editor, type EditorHost, type LiveModel } from "./state/Editor";
+import { isForm } from "./state/editorState";
+import type { EditorSettings } from "./state/snapshot";
+
+function deviceHost(liveModel: LiveModel, documentId: string): EditorHost {
+  return {
+    liveModel,
+    view: getOrCreateViewCell(documentId),
+    journal: getOrCreateJournalCell(documentId),
+    dismissKeyboard: () => Keyboard.dismiss(),
+    giveSelectionFeedback() {
+      const { hapticsEnabled, motionMode } = getAppPreferencesSnapshot();
+      triggerSelectionFeedback(hapticsEnabled, motionMode);
+    },
+    isTextInputFocused: isTyping,
+  };
+}
+
+/** The editor of one document, running for as long as its screen is mounted. */
+export function useEditor(
+  liveModel: LiveModel,
+  document: EngineDocument,
+  settings: EditorSettings,
+) {
+  const [editor] = useState(
+    () => new Editor(deviceHost(liveModel, document.id), document, settings),
+  );
+  const [handlers] = useState(() => createHandlers(editor));
+  const { actions, canDockInspector, reducedMotion } = settings;
+  useLayoutEffect(
+    () => editor.configure({ actions, canDockInspector, reducedMotion }),
+    [editor, actions, canDockInspector, reducedMotion],
+  );
+  useLayoutEffect(() => startEditor(editor), [editor]);
+  const now = useSyncExternalStore(editor.subscribe, editor.getSnapshot);
+
+  useEffect(() => subscribeHardwareKeys((key) => handleHardwareShortcut(editor, key)), [editor]);
+  const fieldMayHaveKeys = now.typing || now.findOpen || isForm(now.sheet) || now.overlay !== null;
+  useEffect(() => {
+    if (!fieldMayHaveKeys) claimHardwareKeys();
+  }, [fieldMayHaveKeys]);
+
+  return { editor, now, handlers };
+}

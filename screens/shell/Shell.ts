@@ -1,0 +1,41 @@
+import { createObservable } from "@velmora/format";
+import type { AppActions } from "@velmora/model";
+import type { LiveModel } from "../document/state/Editor";
+import { RouteClosing } from "./routeClosing";
+
+export interface ShellState {
+  /** A line above the library; empty for none. */
+  libraryNotice: string;
+  /** The topic that the next opened document selects first. */
+  initialSelectNodeId: string | null;
+}
+
+/** What lies between the library and the editor. It knows no views. */
+export class Shell {
+  readonly state = createObservable<ShellState>({ libraryNotice: "", initialSelectNodeId: null });
+  readonly routes = new RouteClosing((documentId) => void this.closeLeftDocument(documentId));
+
+  constructor(
+    readonly liveModel: LiveModel,
+    /** The root's latest table. */
+    public actions: AppActions,
+    readonly navigateToDocument: () => void,
+  ) {}
+
+  set(patch: Partial<ShellState>): void {
+    this.state.set({ ...this.state.get(), ...patch });
+  }
+
+  readonly consumeInitialSelect = (): void => this.set({ initialSelectNodeId: null });
+
+  private async closeLeftDocument(documentId: string): Promise<void> {
+    const { document, busy, saveState } = this.liveModel.get();
+    if (document?.id !== documentId || busy || saveState !== "saved") return;
+    try {
+      const result = await this.actions.closeDocument();
+      if (!result.ok) this.set({ libraryNotice: result.message });
+    } catch {
+      this.set({ libraryNotice: "文档已保留，返回后状态尚未确认，请重试。" });
+    }
+  }
+}

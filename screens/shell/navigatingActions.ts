@@ -1,0 +1,81 @@
+import type { ImportReport } from "@velmora/format";
+import type { ActionSuccess, AppActions, Outcome } from "@velmora/model";
+import { recordLocalDocumentOpened } from "@velmora/storage";
+import type { Shell } from "./Shell";
+
+/** An import with warnings stays on the library, whose sheet shows them. */
+function importedCleanly({ canceled, report }: ActionSuccess & { report?: ImportReport }): boolean {
+  return !canceled && !report?.warnings.length;
+}
+
+/** The table for the library and the hosted sheets: what opens a document also shows it. */
+export function navigatingActions(shell: Shell, actions: AppActions): AppActions {
+  async function open<Fields>(
+    operation: () => Outcome<Fields>,
+    shows: (result: ActionSuccess & Fields) => boolean = () => true,
+    initialSelectNodeId: string | null = null,
+  ): Outcome<Fields> {
+    shell.routes.dropRemoved();
+    shell.set({ libraryNotice: "", initialSelectNodeId });
+    const result = await operation();
+    if (result.ok && shows(result)) shell.navigateToDocument();
+    return result;
+  }
+
+  function stay<Result>(operation: () => Result): Result {
+    shell.set({ libraryNotice: "" });
+    return operation();
+  }
+
+  const opening =
+    <Args extends unknown[], Fields>(
+      operation: (...args: Args) => Outcome<Fields>,
+      shows?: (result: ActionSuccess & Fields) => boolean,
+    ) =>
+    (...args: Args) =>
+      open(() => operation(...args), shows);
+
+  const { importFromNativeFile, importFromNativeBytes, importFromText, importFromUrl } = actions;
+  const { pullCloudDocument, openSharedLink, applyActiveAiDraft, applyPhotoMindmapReview } =
+    actions;
+  return {
+    ...actions,
+    createDocument: opening(actions.createDocument),
+    createExampleDocument: opening(actions.createExampleDocument),
+    startOfficialMethod: opening(actions.startOfficialMethod),
+    startPersonalMethod: opening(actions.startPersonalMethod),
+    openSharedLink: openSharedLink && opening(openSharedLink),
+    applyActiveAiDraft: applyActiveAiDraft && opening(applyActiveAiDraft),
+    importFromNativeFile: importFromNativeFile && opening(importFromNativeFile, importedCleanly),
+    importFromNativeBytes: importFromNativeBytes && opening(importFromNativeBytes, importedCleanly),
+    importFromText: importFromText && opening(importFromText, importedCleanly),
+    importFromUrl: importFromUrl && opening(importFromUrl, importedCleanly),
+
+    openDocument(documentId, options) {
+      recordLocalDocumentOpened(documentId);
+      return open(() => actions.openDocument(documentId, options), undefined, options?.nodeId);
+    },
+    quickCapture(text, detail, openAfter, url) {
+      const capture = () => actions.quickCapture(text, detail, openAfter, url);
+      if (!openAfter) return stay(capture);
+      return open(async () => {
+        const result = await capture();
+        if (result.ok) shell.set({ initialSelectNodeId: result.nodeId ?? null });
+        return result;
+      });
+    },
+    pullCloudDocument:
+      pullCloudDocument &&
+      ((documentId, openAfter) => {
+        const pull = () => pullCloudDocument(documentId, openAfter);
+        return openAfter ? open(pull) : stay(pull);
+      }),
+    applyPhotoMindmapReview:
+      applyPhotoMindmapReview &&
+      ((choices) => {
+        const apply = () => applyPhotoMindmapReview(choices);
+        const makesMap = shell.liveModel.get().aiState.photoSession?.target.mode === "new";
+        return makesMap ? open(apply) : apply();
+      }),
+  };
+}

@@ -1,0 +1,47 @@
+import type { AppActions } from "@velmora/model";
+import { useKeyboardVisible, usePresentationFrame, useReducedMotionPreference } from "@velmora/ui";
+import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
+import type { LiveModel } from "../document/state/Editor";
+import { navigatingActions } from "./navigatingActions";
+import { Shell } from "./Shell";
+
+export interface PresentationProps {
+  liveModel: LiveModel;
+  actions: AppActions;
+  qaGestureProbe: boolean;
+}
+
+/** What both shells stand on, sorted by the screen that gets it. */
+export function useShell(props: PresentationProps, navigateToDocument: () => void) {
+  const { liveModel, actions, qaGestureProbe } = props;
+  const [shell] = useState(() => new Shell(liveModel, actions, navigateToDocument));
+  useLayoutEffect(() => {
+    shell.actions = actions;
+  }, [shell, actions]);
+  useEffect(() => () => shell.routes.dispose(), [shell]);
+
+  const model = useSyncExternalStore(liveModel.subscribe, liveModel.get);
+  const state = useSyncExternalStore(shell.state.subscribe, shell.state.get);
+  const shellActions = useMemo(() => navigatingActions(shell, actions), [shell, actions]);
+  const { frame } = usePresentationFrame();
+  const reducedMotion = useReducedMotionPreference();
+  const keyboardVisible = useKeyboardVisible();
+
+  return {
+    /** For the library and the sheets above it, whose operations navigate. */
+    hosted: { shell, state, model, actions: shellActions, frame, reducedMotion },
+    /** For the editor, which gets the root's table. */
+    editor: {
+      liveModel,
+      actions,
+      frame,
+      reducedMotion,
+      keyboardVisible,
+      qaGestureProbe,
+      initialSelectNodeId: state.initialSelectNodeId,
+      onConsumeInitialSelect: shell.consumeInitialSelect,
+    },
+  };
+}
+
+export type HostedProps = ReturnType<typeof useShell>["hosted"];
