@@ -105,7 +105,7 @@ export function DocumentScreen(props: DocumentScreenProps) {
         <DocumentView {...screen} qaGestureProbe={props.qaGestureProbe} />
         <BottomControls {...chrome} />
         <TopStack {...chrome} onBack={onBack} />
-<DockedInspector {...screen} />
+        <DockedInspector {...screen} />
       </View>
       <EditorSheetHost {...screen} />
       <EditorOverlays {...screen} />

@@ -1,4 +1,5 @@
 import type { DocumentNode, DocumentRelation, GroupRef, NoteFormat } from "@velmora/format";
+import type { NoteViewMode } from "../inspector/inspectorProps";
 import * as camera from "./commands/camera";
 import { toggleFind } from "./commands/find";
 import { finishEditing, setEditing } from "./commands/inlineEdit";
@@ -10,7 +11,6 @@ import { afterCommit, cancelSheet, closeSheet, commitSheet, finishSheet } from "
 import { openStagePresenter } from "./commands/stage";
 import * as topics from "./commands/topics";
 import type { Editor } from "./state/Editor";
-import type { NoteViewMode } from "../inspector/inspectorProps";
 
 /**
  * The commands under the names by which the views and controls take them. Made once for an

@@ -1,7 +1,7 @@
 import type { DocumentNode, GroupRef } from "@velmora/format";
+import type { MarkdownInsertMode } from "../../inspector/markdownToolbar";
 import type { Editor, Reaction } from "../state/Editor";
 import { hasChanges, type PropertiesSheet } from "../state/editorState";
-import type { MarkdownInsertMode } from "../../inspector/markdownToolbar";
 import { insertIntoNote } from "./markdownInsertion";
 import { chooseNode } from "./selection";
 import { afterCommit, closeSheet, requestSheetClose, setSheet } from "./sheet";

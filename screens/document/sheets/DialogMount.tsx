@@ -30,9 +30,7 @@ export function DialogMount<Subject>({
   };
   return (
     <LazyOverlayMount visible={visible}>
-      {() =>
-        shown && children({ visible, frame, actions, reducedMotion, onClose }, shown)
-      }
+      {() => shown && children({ visible, frame, actions, reducedMotion, onClose }, shown)}
     </LazyOverlayMount>
   );
 }

@@ -17,13 +17,17 @@ function DocumentDialogs(screen: EditorProps) {
   return (
     <>
       <DialogMount screen={screen} subject={overlayOf(screen, "sheets")}>
-        {(dialog) => <SheetsAndLayoutModal {...dialog} document={document} zoomControls={zoomControls} />}
+        {(dialog) => (
+          <SheetsAndLayoutModal {...dialog} document={document} zoomControls={zoomControls} />
+        )}
       </DialogMount>
       <DialogMount screen={screen} subject={overlayOf(screen, "theme")}>
         {(dialog) => <ThemePickerModal {...dialog} document={document} model={model} />}
       </DialogMount>
       <DialogMount screen={screen} subject={overlayOf(screen, "harvest")}>
-        {(dialog) => <HarvestMethodModal {...dialog} defaultTitle={document.title || "个人思考骨架"} />}
+        {(dialog) => (
+          <HarvestMethodModal {...dialog} defaultTitle={document.title || "个人思考骨架"} />
+        )}
       </DialogMount>
     </>
   );
@@ -46,15 +50,25 @@ function TopicDialogs(screen: EditorProps) {
         )}
       </DialogMount>
       <DialogMount screen={screen} subject={overlayOf(screen, "outline-paste")}>
-        {(dialog, { nodeId }) => <OutlinePasteModal {...dialog} nodeId={nodeId} onApplied={() => editor.ensureSaved()} />}
+        {(dialog, { nodeId }) => (
+          <OutlinePasteModal {...dialog} nodeId={nodeId} onApplied={() => editor.ensureSaved()} />
+        )}
       </DialogMount>
       <DialogMount screen={screen} subject={now.relation} clears="relation">
         {(dialog, relation) => (
-          <RelationDetailSheet {...dialog} relation={relation} document={document} readonly={readonly} onJumpToNode={handlers.view.onSelectNodeById} />
+          <RelationDetailSheet
+            {...dialog}
+            relation={relation}
+            document={document}
+            readonly={readonly}
+            onJumpToNode={handlers.view.onSelectNodeById}
+          />
         )}
       </DialogMount>
       <DialogMount screen={screen} subject={now.selectedGroup} clears="selectedGroup">
-        {(dialog, group) => <GroupDetailSheet {...dialog} group={group} document={document} readonly={readonly} />}
+        {(dialog, group) => (
+          <GroupDetailSheet {...dialog} group={group} document={document} readonly={readonly} />
+        )}
       </DialogMount>
     </>
   );

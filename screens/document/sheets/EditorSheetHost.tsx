@@ -51,7 +51,9 @@ export function EditorSheetHost(props: EditorProps) {
     >
       {shown?.kind === "actions" && <Menu {...props} />}
       {shown?.kind === "title" && <TitleForm {...props} sheet={shown} />}
-{shown?.kind === "properties" && !now.canDockInspector && <PropertiesForm {...props} sheet={shown} />}
+      {shown?.kind === "properties" && !now.canDockInspector && (
+        <PropertiesForm {...props} sheet={shown} />
+      )}
     </SheetPanel>
   );
 }

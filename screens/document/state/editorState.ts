@@ -43,7 +43,6 @@ export type EditorOverlay =
   | { kind: "ai-branch" | "move" | "outline-paste"; nodeId: string }
   | { kind: "batch-move"; nodeIds: string[] };
 
-
 /** What the editor holds beside the document and its stored view state. */
 export interface EditorState {
   /** A task of the single-flight guard is under way. */
