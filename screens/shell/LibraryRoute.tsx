@@ -1,39 +1,11 @@
-import { ActionGroup, TextButton, touches } from "@velmora/ui";
-import { ScrollView, StyleSheet, Text, View } from "react-native";
+import { touches } from "@velmora/ui";
+import { StyleSheet, Text, View } from "react-native";
 import { SafeAreaView } from "react-native-safe-area-context";
+import { LibraryScreen } from "../library/LibraryScreen";
 import type { HostedProps } from "./useShell";
 
-function DocumentList({ model, actions, frame }: HostedProps) {
-  const { styles } = frame;
-  const items = model.entries.map(({ id, title, nodeCount }) => ({
-    id: `jor-document-${id}`,
-    label: title,
-    icon: "map" as const,
-    hint: nodeCount === undefined ? undefined : `${nodeCount} 个主题`,
-    onPress: () => void actions.openDocument(id),
-  }));
-  return (
-    <>
-      <View style={styles.libraryHeader}>
-        <Text style={[styles.libraryHeading, styles.flex]}>澜栖脑图</Text>
-        <TextButton
-          primary
-          frame={frame}
-          label="新建脑图"
-          testID="jor-create-document"
-          disabled={model.busy}
-          onPress={() => void actions.createDocument()}
-        />
-      </View>
-      <ScrollView contentContainerStyle={styles.libraryList}>
-        <ActionGroup items={items} frame={frame} disabled={model.busy} />
-      </ScrollView>
-    </>
-  );
-}
-
-export function LibraryRoute({ inert, ...props }: HostedProps & { inert?: boolean }) {
-  const { state, frame } = props;
+export function LibraryRoute(props: HostedProps & { inert?: boolean }) {
+  const { state, model, actions, frame, reducedMotion, inert } = props;
   return (
     <SafeAreaView
       edges={["top", "left", "right"]}
@@ -46,7 +18,7 @@ export function LibraryRoute({ inert, ...props }: HostedProps & { inert?: boolea
           </Text>
         </View>
       )}
-      <DocumentList {...props} />
+      <LibraryScreen model={model} actions={actions} frame={frame} reducedMotion={reducedMotion} />
     </SafeAreaView>
   );
 }

@@ -28,7 +28,7 @@ export async function openMap(page: Page, title = SEED_TITLE): Promise<void> {
 }
 
 export async function createMap(page: Page): Promise<void> {
-  await press(page, "jor-create-document");
+  await press(page, "jor-new");
   await editorIsReady(page);
 }
 
