@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { createOutlineScroller, type OutlineScene } from "./outlineScroller";
 import { drawnRows, FIRST_WINDOW } from "./rowWindow";
+import { selectionScrollTarget } from "./scrollRequests";
 
 const ROW = 52;
 const TOP_INSET = 10;
@@ -85,4 +86,15 @@ test("after a change of the rows, heights still count and old offsets do not", (
   Object.assign(scene, { list: listOf(400, 1000), selectedIndex: 100 });
   scroller.showSelection();
   expect(seen.scrolls.at(-1)).toBe(showingBottom(100 * ROW + 80));
+});
+
+test("a selection is centred as far as the content allows, and a tall one shows its top", () => {
+  const square = (side: number) => ({ width: side, height: side });
+  const target = (at: number, side: number) =>
+    selectionScrollTarget({ x: at, y: at, ...square(side) }, square(200), square(1000));
+  expect([target(500, 100), target(950, 50), target(300, 400)]).toEqual([
+    { x: 450, y: 450 },
+    { x: 800, y: 800 },
+    { x: 400, y: 284 },
+  ]);
 });

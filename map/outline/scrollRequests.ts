@@ -1,3 +1,8 @@
+import type { Point } from "@velmora/format";
+import type { LayoutRect } from "@velmora/geometry";
+import { MAP_LAYOUT } from "@velmora/tokens";
+import type { ViewSize } from "../useViewSize";
+
 /** The offset last reported by a scrolling view, and the target that it has been sent to. */
 export interface ScrollRequestState {
   offset: number;
@@ -43,4 +48,14 @@ export function offsetShowing(
   if (offset >= showingBottom && offset <= showingTop) return offset;
   const target = Math.min(showingTop, Math.max(showingBottom, offset));
   return Math.max(0, Math.min(target, contentHeight - height));
+}
+
+/** The offsets that centre a rectangle in a view scrolling both ways, never hiding its top. */
+export function selectionScrollTarget(rect: LayoutRect, view: ViewSize, content: ViewSize): Point {
+  const clamp = (offset: number, most: number) => Math.max(0, Math.min(offset, most));
+  const above = Math.max(MAP_LAYOUT.padding, (view.height - rect.height) / 2);
+  return {
+    x: clamp(rect.x - (view.width - rect.width) / 2, content.width - view.width),
+    y: clamp(rect.y - above, content.height - view.height),
+  };
 }
