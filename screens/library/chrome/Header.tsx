@@ -12,7 +12,14 @@ import {
   UiIcon,
   type UiIconName,
 } from "@velmora/ui";
-import { ActivityIndicator, StyleSheet, Text, View } from "react-native";
+import {
+  ActivityIndicator,
+  type StyleProp,
+  StyleSheet,
+  Text,
+  type TextStyle,
+  View,
+} from "react-native";
 import type { LibraryFacts } from "../state/facts";
 import type { Library, LibraryProps } from "../state/useLibrary";
 
@@ -128,7 +135,11 @@ export function SettingsButton({ library: { frame, store, controlsDisabled } }: 
   );
 }
 
-export function ProductHeading({ library, small }: LibraryProps & { small: boolean }) {
+export function ProductHeading({
+  library,
+  small,
+  style,
+}: LibraryProps & { small: boolean; style?: StyleProp<TextStyle> }) {
   const { colors, styles } = library.frame;
   return (
     <View style={own.product}>
@@ -136,7 +147,7 @@ export function ProductHeading({ library, small }: LibraryProps & { small: boole
       <Text
         role="heading"
         numberOfLines={1}
-        style={[styles.libraryHeading, small && styles.libraryHeadingCompact]}
+        style={[styles.libraryHeading, style, small && styles.libraryHeadingCompact]}
       >
         澜栖脑图
       </Text>
@@ -153,9 +164,13 @@ export function TopHeader({ library }: LibraryProps) {
   return (
     <View style={[styles.libraryHeader, own.header, shortWindow && styles.libraryHeaderCompact]}>
       <View style={[FILL_ROW, !stacked && own.inline]}>
-        <ProductHeading library={library} small={shortWindow} />
+        <ProductHeading
+          library={library}
+          small={shortWindow}
+          style={stacked && own.stackedHeading}
+        />
         {!shortWindow && (
-          <View style={[own.shrinking, !stacked && own.onBaseline]}>
+          <View style={[own.shrinking, stacked ? own.underHeading : own.onBaseline]}>
             <StatusSubtitle library={library} />
           </View>
         )}
@@ -170,6 +185,8 @@ const own = StyleSheet.create({
   header: { alignItems: "center", gap: 8 },
   product: { ...ROW, gap: 8 },
   inline: { flexDirection: "row", alignItems: "flex-end", gap: 10 },
+  stackedHeading: font(24, 32),
+  underHeading: { paddingLeft: 31 },
   onBaseline: { paddingBottom: 3 },
   status: { ...ROW, gap: 6 },
   shrinking: { flexShrink: 1 },

@@ -13,6 +13,7 @@ import {
 } from "@velmora/ui";
 import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
+import Svg, { Defs, LinearGradient, Rect, Stop } from "react-native-svg";
 import type { Library, LibraryProps } from "../state/useLibrary";
 
 interface PillProps extends LibraryProps {
@@ -125,30 +126,51 @@ export function WorkspaceActions(props: Omit<PillProps, "style">) {
   );
 }
 
+/** Fades the list out, so that its text does not show between the buttons of the dock. */
+function DockVeil({ color, height }: { color: string; height: number }) {
+  return (
+    <View aria-hidden style={[own.veil, { height }, touches.none]}>
+      <Svg width="100%" height="100%">
+        <Defs>
+          <LinearGradient id="dockVeil" x1={0} y1={0} x2={0} y2={1}>
+            <Stop offset={0} stopColor={color} stopOpacity={0} />
+            <Stop offset={0.45} stopColor={color} stopOpacity={0.94} />
+            <Stop offset={1} stopColor={color} stopOpacity={1} />
+          </LinearGradient>
+        </Defs>
+        <Rect width="100%" height="100%" fill="url(#dockVeil)" />
+      </Svg>
+    </View>
+  );
+}
+
 /** Floats over the list on a phone, within reach of the thumb. */
 export function BottomDock({ library }: LibraryProps) {
   const insets = useSafeAreaInsets();
   if (useKeyboardInset() > 0) return null;
   const { shortWindow, metrics } = library;
-  const { styles } = library.frame;
+  const { colors, styles } = library.frame;
   const pill = { library, compactLabels: metrics.width <= 368 };
   const side = [own.docked, { minHeight: shortWindow ? 42 : 48 }];
   const bottom = Math.max(12, insets.bottom + (shortWindow ? 6 : 10));
 
   return (
-    <View style={[styles.libraryBottomBar, own.dock, { bottom }, touches["box-none"]]}>
-      <AssistedPill {...pill} kind="ai" style={side} />
-      <NewMapPill
-        {...pill}
-        docked
-        style={[
-          styles.libraryPrimaryCreate,
-          shortWindow && styles.libraryPrimaryCreateCompact,
-          library.actions.runAiCreateMindmap && own.betweenPills,
-        ]}
-      />
-      <AssistedPill {...pill} kind="photo" style={side} />
-    </View>
+    <>
+      <DockVeil color={colors.canvas} height={bottom + (shortWindow ? 60 : 80)} />
+      <View style={[styles.libraryBottomBar, own.dock, { bottom }, touches["box-none"]]}>
+        <AssistedPill {...pill} kind="ai" style={side} />
+        <NewMapPill
+          {...pill}
+          docked
+          style={[
+            styles.libraryPrimaryCreate,
+            shortWindow && styles.libraryPrimaryCreateCompact,
+            library.actions.runAiCreateMindmap && own.betweenPills,
+          ]}
+        />
+        <AssistedPill {...pill} kind="photo" style={side} />
+      </View>
+    </>
   );
 }
 
@@ -163,6 +185,7 @@ const own = StyleSheet.create({
     gap: 6,
   },
   pillText: font(14, 20, "600"),
+  veil: { position: "absolute", left: 0, right: 0, bottom: 0 },
   dock: { ...CENTERED_ROW, gap: 8 },
   docked: { ...DEPTH.island, paddingHorizontal: 12, gap: 5 },
   betweenPills: { minWidth: 118, paddingHorizontal: 14, gap: 5 },

@@ -1,6 +1,8 @@
 import { BUILTIN_SEED_DOCUMENT_ID } from "@velmora/model";
 import { Pressable } from "@velmora/platform/Pressable";
+import { DesignTokens } from "@velmora/tokens";
 import {
+  FILL_ROW,
   font,
   HAIRLINE,
   IconButton,
@@ -15,7 +17,7 @@ import {
   type UiIconName,
 } from "@velmora/ui";
 import type { ReactNode } from "react";
-import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from "react-native";
+import { PixelRatio, type StyleProp, StyleSheet, Text, View, type ViewStyle } from "react-native";
 import type { EntryContext, LibraryEntryMeta } from "./entryMeta";
 
 interface PartProps {
@@ -118,6 +120,9 @@ export function MetaLine({
   iconSize,
 }: PartProps & { details?: (string | null)[]; iconSize?: number }) {
   const styles = stylesOf(frame.colors);
+  const { caption } = frame.styles;
+  const statusColor = toneColor(frame.colors, statusInfo.statusTone);
+  const lineHeight = DesignTokens.type.caption.lineHeight * PixelRatio.getFontScale();
   return (
     <View style={styles.metaLine}>
       <SyncStatusIcon
@@ -128,12 +133,16 @@ export function MetaLine({
         size={iconSize}
         testID={`jor-sync-icon-${entry.id}`}
       />
-      <Text numberOfLines={1} style={[frame.styles.caption, styles.metaText]}>
-        <Text style={{ color: toneColor(frame.colors, statusInfo.statusTone) }}>
+      <View style={[styles.metaTexts, { height: lineHeight }]}>
+        <Text numberOfLines={1} style={[caption, { color: statusColor }]}>
           {statusInfo.statusLabel}
         </Text>
-        {details.map((detail) => (detail ? ` · ${detail}` : "")).join("")}
-      </Text>
+        {details.filter(Boolean).map((detail) => (
+          <Text key={detail} numberOfLines={1} style={caption}>
+            · {detail}
+          </Text>
+        ))}
+      </View>
     </View>
   );
 }
@@ -145,6 +154,7 @@ const stylesOf = perPalette((colors) =>
     badgeText: { ...font(11, 16, "600"), flexShrink: 1, color: colors.textSecondary },
     accentText: { color: colors.brand },
     metaLine: { ...ROW, gap: 5 },
-    metaText: { flexShrink: 1 },
+    // A detail that does not fit wraps out of sight whole, where an ellipsis would halve a number.
+    metaTexts: { ...FILL_ROW, ...ROW, flexWrap: "wrap", columnGap: 4, overflow: "hidden" },
   }),
 );
