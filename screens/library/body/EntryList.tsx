@@ -19,7 +19,7 @@ function Featured({ library, context }: LibraryProps & { context: EntryContext }
   const form = shortWindow ? "short" : metrics.layoutClass;
   return (
     <>
-      <FeaturedCard entry={featuredEntry} context={context} form={form} />
+      <FeaturedCard key={featuredEntry.id} entry={featuredEntry} context={context} form={form} />
       {remainingEntries.length > 0 && (
         <Text style={[frame.styles.librarySectionLabel, metrics.isCompact && own.aboveRows]}>
           其余脑图

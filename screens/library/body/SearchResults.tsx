@@ -47,7 +47,7 @@ function HitRow({ hit, group, context }: GroupProps & { hit: ContentSearchHit })
         <Text numberOfLines={1} style={[own.hitTitle, { color: colors.textPrimary }]}>
           {nodeTitle}
         </Text>
-        {snippet ? (
+        {snippet && snippet !== nodeTitle ? (
           <Text numberOfLines={1} style={styles.secondary}>
             {snippet}
           </Text>

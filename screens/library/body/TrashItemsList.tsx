@@ -50,19 +50,21 @@ function TrashCard({ item, frame, pendingId, confirming, onRestore, onPurge }: T
             {placeOf(item)} · 删除于 {formatTrashDate(item.deletedAt)}
           </Text>
         </View>
-        <TextButton
-          {...button}
-          label={pendingId === item.id ? "处理中" : "恢复"}
-          testID={`jor-trash-restore-${item.id}`}
-          onPress={onRestore}
-        />
-        <TextButton
-          {...button}
-          emphasis="danger"
-          label={confirming ? "确认清除" : "彻底清除"}
-          testID={`jor-trash-purge-${item.id}`}
-          onPress={onPurge}
-        />
+        <View style={own.buttons}>
+          <TextButton
+            {...button}
+            label={pendingId === item.id ? "处理中" : "恢复"}
+            testID={`jor-trash-restore-${item.id}`}
+            onPress={onRestore}
+          />
+          <TextButton
+            {...button}
+            emphasis="danger"
+            label={confirming ? "确认清除" : "彻底清除"}
+            testID={`jor-trash-purge-${item.id}`}
+            onPress={onPurge}
+          />
+        </View>
       </View>
       {confirming && (
         <Description frame={frame} tone="danger">
@@ -117,6 +119,7 @@ export function TrashItemsList({ items, actions, frame }: TrashItemsListProps) {
 }
 
 const own = StyleSheet.create({
-  row: { ...ROW, gap: 8 },
-  texts: { flex: 1, minWidth: 0, gap: 2 },
+  row: { ...ROW, flexWrap: "wrap", justifyContent: "flex-end", gap: 8 },
+  buttons: { ...ROW, gap: 8 },
+  texts: { flex: 1, minWidth: 220, gap: 2 },
 });

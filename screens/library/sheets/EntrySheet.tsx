@@ -219,7 +219,7 @@ const own = StyleSheet.create({
   scroller: { flexShrink: 1 },
   content: { paddingBottom: 12 },
   block: { paddingHorizontal: 16, paddingTop: 10 },
-  caption: { ...padding(18, 0), textAlign: "center" },
+  caption: { ...padding(18, 0), paddingTop: 4, textAlign: "center" },
   pickerRow: { ...ROW, minHeight: 48, gap: 12 },
   lastRow: { borderBottomWidth: 0 },
   pickerLabel: { ...FILL_ROW, ...font(15, 22) },

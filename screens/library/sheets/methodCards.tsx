@@ -32,7 +32,7 @@ function BranchPreview({
   return (
     <View style={[sheetStyles.branchPreviewRow, own.branches]}>
       {branches.slice(0, 4).map(({ title, children = [] }, index) => (
-        <View key={index} style={[sheetStyles.branchTag, surfaces(colors).inset]}>
+        <View key={index} style={[sheetStyles.branchTag, surfaces(colors).inset, own.tag]}>
           <Text numberOfLines={1} style={[own.branch, { color: colors.textPrimary }]}>
             {title}
           </Text>
@@ -109,6 +109,7 @@ export function PersonalMethodCard(
 
 const own = StyleSheet.create({
   branches: { gap: 6 },
+  tag: { flexBasis: "45%", flexGrow: 1 },
   branch: font(12, 18, "600"),
   children: font(11, 16),
   source: { maxWidth: "48%" },

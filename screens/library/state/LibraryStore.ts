@@ -35,7 +35,7 @@ export type LibrarySheetId =
 
 export type StartTarget = "import" | "methods" | "example" | "stage-join" | "ai";
 
-/** A form repeats its failure in `error`, since the sheet covers the screen's alert line. */
+/** A form shows its failure itself, in `error`, since the sheet covers the screen's alert line. */
 export type LibraryEntrySheet = { entry: LibraryEntry; error?: string } & (
   | { kind: "menu" }
   | { kind: "rename"; title: string }
@@ -277,6 +277,7 @@ export class LibraryStore {
       return;
     }
     const { entrySheet, screenError } = this.get();
-    if (entrySheet) this.set({ entrySheet: { ...entrySheet, error: screenError } });
+    if (entrySheet)
+      this.set({ entrySheet: { ...entrySheet, error: screenError }, screenError: "" });
   }
 }
