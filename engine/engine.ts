@@ -6,6 +6,7 @@ import {
   MAX_ENGINE_MESSAGE_CHARS,
   TessunError,
 } from "@velmora/format";
+import { aiActions } from "./ai/actions";
 import { backupActions } from "./backup/actions";
 import { cloudActions } from "./documents/actions/cloud";
 import { libraryActions } from "./documents/actions/library";
@@ -30,6 +31,7 @@ const HANDLERS = new Map<unknown, Handler>(
     ...markActions,
     ...sheetActions,
     ...cloudActions,
+    ...aiActions,
     ...importActions,
     ...exportActions,
     ...backupActions,

@@ -1,4 +1,5 @@
 import type { AppActions, Core } from "@velmora/model";
+import { createAiOperations } from "@/ai/operations";
 import { createCloudOperations } from "@/cloud/cloudOperations";
 import { createStageOperations } from "@/stage/operations";
 import { createDocumentOperations } from "./documentOperations";
@@ -18,5 +19,6 @@ export function createOperationTable(core: Core, retry: AppActions["retry"]): Ap
     ...createShelfOperations(core),
     ...createCloudOperations(core),
     ...createStageOperations(core),
+    ...createAiOperations(core),
   };
 }

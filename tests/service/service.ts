@@ -7,6 +7,7 @@ import { cors } from "hono/cors";
 import { WebSocketServer } from "ws";
 import { type App, Refusal, type Service } from "./http";
 import { accountRoutes } from "./routes/accounts";
+import { aiRoutes } from "./routes/ai";
 import { assetRoutes } from "./routes/assets";
 import { closureRoutes } from "./routes/closure";
 import { documentRoutes } from "./routes/documents";
@@ -23,6 +24,7 @@ const ROUTE_MODULES: ((service: Service) => void)[] = [
   closureRoutes,
   documentRoutes,
   assetRoutes,
+  aiRoutes,
   memberRoutes,
   shareRoutes,
   shelfRoutes,

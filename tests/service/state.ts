@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from "node:crypto";
 import { EventEmitter } from "node:events";
 import type { CloudRole, LibraryShelfSnapshot } from "@velmora/model";
+import { AiState } from "./ai/state";
 import type { History } from "./history";
 import { found, Refusal } from "./http";
 
@@ -86,6 +87,7 @@ export class CloudState extends EventEmitter<Events> {
   readonly sessions = new Map<string, Session>();
   readonly documents = new Map<string, StoredDocument>();
   readonly publications = new Map<string, Publication>();
+  readonly ai = new AiState();
   /** How images come in: through a storage address, through us, or as on an older service. */
   uploadMode: "direct" | "proxy" | "unsupported" = "direct";
   private lastStamp = 0;

@@ -19,6 +19,7 @@ function loadModules(store: MemoryStore, credentials: MemoryStore) {
       storage: await import("@velmora/storage"),
       foreground: await import("./platform/foreground"),
       online: await import("./platform/online"),
+      aiSession: await import("@/ai/session"),
       files: await import("./platform/fileBridge"),
     };
   });

@@ -1,4 +1,4 @@
-export type AiTaskType = "mindmap" | "branch" | "presentation";
+import type { AiMapNode, AiTaskType } from "./aiDraft";
 
 /** Changes of a draft that are applied, or left out, together. */
 export interface AiDraftGroup {
@@ -9,14 +9,7 @@ export interface AiDraftGroup {
   destructive: boolean;
 }
 
-export interface AiPreviewNode {
-  id: string;
-  parentId: string | null;
-  title: string;
-  note: string;
-  /** Passages of the reference source that the topic rests on. */
-  evidence?: { blockId: string; quote: string }[];
-}
+export type AiPreviewNode = AiMapNode;
 
 /** What applying an AI draft would do, as the engine works it out. */
 export interface AiPreview {

@@ -1,3 +1,4 @@
+import type { AiEngineActions } from "./aiActions";
 import type { CatalogMeta, MethodSkeleton } from "./catalog";
 import type { CloudBundle, DocumentLineage } from "./cloudBundle";
 import type { RelationCurve } from "./curve";
@@ -227,5 +228,6 @@ export interface EngineActions
     TopicActions,
     SheetActions,
     CloudActions,
+    AiEngineActions,
     FileActions,
     StageEngineActions {}

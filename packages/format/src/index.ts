@@ -1,3 +1,5 @@
+export * from "./aiActions";
+export * from "./aiDraft";
 export * from "./aiPreview";
 export * from "./catalog";
 export * from "./cloudBundle";

@@ -110,6 +110,8 @@ export const DEFAULT_AI_STATE: AiState = {
 /** The one application of a draft that can still be reverted. */
 export interface AiApplication {
   documentId: string;
+  /** Where it was applied, which need not be the sheet that is shown by the time of the revert. */
+  sheetId: string;
   taskType: AiTaskType;
   applicationId: string;
   deviceId: string;

@@ -46,6 +46,7 @@ export function closureRoutes({ app, state }: Service): void {
     for (const publication of state.publications.values()) {
       if (publication.accountId === account.id) state.revokePublication(publication);
     }
+    state.ai.forget(account.id);
     state.accounts.delete(account.id);
     return c.json({ state: "closed" });
   });

@@ -1,0 +1,73 @@
+import { type CloudAccount, updatePhotoSession } from "@velmora/model";
+import { clearMobileAiSessionData, resetMobileAiSession, updateMobileAiSession } from "../session";
+import type { AiRuntime } from "./AiRuntime";
+import { setLastApplication } from "./application";
+import { authorizeAndUploadSource } from "./attachments";
+import { flushReceipts, loadOverview } from "./overview";
+import { cancelRunningPoll, confirmPendingQuote, dismissPendingQuote } from "./tasks";
+
+function registerHandlers(ai: AiRuntime): void {
+  updateMobileAiSession({
+    handlers: {
+      confirmPendingQuote: (quoteId) => confirmPendingQuote(ai, quoteId),
+      dismissPendingQuote,
+      authorizeAndUploadSource: (file) => authorizeAndUploadSource(ai, file),
+      cancelRunningPoll: () => cancelRunningPoll(ai),
+    },
+  });
+}
+
+function followRoot(ai: AiRuntime): void {
+  const { core } = ai;
+  const endSession = () => {
+    ai.stopAllWork();
+    resetMobileAiSession();
+  };
+  core.on("mounted", () => registerHandlers(ai));
+  core.on("unmounted", endSession);
+  core.on("engineRestarted", () => {
+    endSession();
+    registerHandlers(ai);
+    // Only the old page knew how to take the application back.
+    setLastApplication(core, null);
+  });
+}
+
+function followAccount(ai: AiRuntime): void {
+  const { core } = ai;
+  const withAccount = (work: (account: CloudAccount) => Promise<unknown>) => {
+    const { accountSession, authExpired } = core.sync;
+    if (accountSession && !authExpired) void work(accountSession);
+  };
+  const flush = (account: CloudAccount) => flushReceipts(ai, account);
+
+  core.on("hydrated", () =>
+    withAccount((account) => Promise.all([loadOverview(ai, account), flush(account)])),
+  );
+  core.on("overviewRefreshing", (account, include) => include(loadOverview(ai, account)));
+  core.on("overviewRefreshed", (account) => void flush(account));
+  core.on("modelChanged", ({ cloudOnline }, previous) => {
+    if (cloudOnline && !previous.cloudOnline) withAccount(flush);
+  });
+
+  core.on("signInExpired", (message) => {
+    ai.stopAllWork();
+    dismissPendingQuote();
+    updatePhotoSession(core, {
+      pendingQuote: null,
+      busyMessage: undefined,
+      errorMessage: message ?? "登录状态已失效，请重新登录后继续（已选照片已保留）。",
+    });
+  });
+  core.on("signedOut", () => {
+    ai.stopAllWork();
+    ai.activeAiDraftSource = undefined;
+    ai.photoDraft = undefined;
+    clearMobileAiSessionData();
+  });
+}
+
+export function followLifecycle(ai: AiRuntime): void {
+  followRoot(ai);
+  followAccount(ai);
+}

@@ -1,0 +1,160 @@
+import {
+  type AppModel,
+  type CloudAccount,
+  failure,
+  type Outcome,
+  type PhotoMindmapSession,
+  type PhotoQuote,
+  updatePhotoSession,
+} from "@velmora/model";
+import { refreshCloudOverview } from "@/cloud/sync/catalog";
+import { fetchAiDraft, quoteAiTask, quoteParameters } from "../../service/client";
+import { INSUFFICIENT_CREDITS_MESSAGE } from "../../service/errors";
+import { getOrCreateAiDeviceId } from "../../service/ids";
+import { MAX_PHOTOS } from "../../sources/input";
+import { isReadable, uploadAiSourceOperation, wholeRangeOf } from "../../sources/upload";
+import { type AiRuntime, canceled } from "../AiRuntime";
+import { cannotAfford, runJob, stageOf } from "../jobs";
+import { previewDraft, toActiveDraft } from "../preview";
+import type { Work } from "../Work";
+import { appendTargetOf, quoteFingerprintOf, taskNameOf } from "./request";
+
+interface Run {
+  ai: AiRuntime;
+  account: CloudAccount;
+  /** As it was when the button was pressed. */
+  flow: PhotoMindmapSession;
+  work: Work;
+}
+
+/** Ends a run that was stopped, before it can touch the state of a newer one. */
+function show({ ai, work }: Run, patch: Partial<PhotoMindmapSession>): void {
+  work.throwIfStopped();
+  updatePhotoSession(ai.core, patch);
+}
+
+function obstacleOf(
+  { aiState, document }: AppModel,
+  { stagedPhotos, target }: PhotoMindmapSession,
+) {
+  if (aiState.visionEnabled === false) return "当前云端服务未开启图片识图能力，请先配置视觉模型。";
+  if (stagedPhotos.length === 0) return "请先拍照或从相册选择 1 至 5 张图片。";
+  if (stagedPhotos.length > MAX_PHOTOS) return "单次最多支持 5 张图片，请先移除多余照片。";
+  const isTargetClosed = target.mode === "append" && target.documentId !== document?.id;
+  return isTargetClosed ? "原脑图已关闭或切换，请重新从目标节点发起。" : undefined;
+}
+
+async function quotePhotos(run: Run, fingerprint: string): Promise<PhotoQuote> {
+  const { ai, account, flow, work } = run;
+  const { signal } = work;
+  show(run, {
+    busyMessage: `正在上传 ${flow.stagedPhotos.length} 张照片并计算点数报价…`,
+    errorMessage: undefined,
+    pendingQuote: null,
+  });
+  const name = taskNameOf(flow, ai.core.latestModel.document);
+  const images = flow.stagedPhotos.map((photo) => ({ ...photo, dataBase64: photo.base64 }));
+  const source = await uploadAiSourceOperation(
+    account,
+    { kind: "images", name, images },
+    { signal },
+  );
+  if (!isReadable(source)) {
+    const [warning = "图片内容不清晰或无可用结构信息，请更换照片后重试。"] = source.report.warnings;
+    throw new Error(warning);
+  }
+  const { id, pricePoints, warnings, expiresAt } = await quoteAiTask(
+    account,
+    {
+      taskType: "mindmap",
+      deviceId: await getOrCreateAiDeviceId(),
+      topic: name,
+      source: wholeRangeOf(source, true),
+      context: null,
+      parameters: quoteParameters(flow),
+    },
+    signal,
+  );
+  return { quoteId: id, pricePoints, warnings, expiresAt, fingerprint };
+}
+
+async function recognize(run: Run, quote: PhotoQuote): Outcome {
+  const { ai, account, flow, work } = run;
+  const { quoteId, pricePoints } = quote;
+  if (cannotAfford(ai, pricePoints)) throw new Error(INSUFFICIENT_CREDITS_MESSAGE);
+  show(run, {
+    stage: "generating",
+    pendingQuote: null,
+    errorMessage: undefined,
+    busyMessage: `${pricePoints > 0 ? `已确认 ${pricePoints} 点，` : ""}正在启动 AI 识图任务…`,
+  });
+  const job = await runJob(ai, account, work, {
+    quoteId,
+    failureMessage: "AI 识图未能完成，未扣除点数。",
+    onProgress: (running) => show(run, { busyMessage: `正在识别图片结构：${stageOf(running)}…` }),
+    offerQuoteAgain: () => show(run, { pendingQuote: quote }),
+  });
+
+  const { target, stagedPhotos } = flow;
+  const draft = await fetchAiDraft(account, job.draftId, work.signal);
+  const request = {
+    draft: draft.whole,
+    deviceId: await getOrCreateAiDeviceId(),
+    targetDocumentId: target.mode === "append" ? target.documentId : undefined,
+    appendTarget: appendTargetOf(target),
+  };
+  const preview = await previewDraft(ai.core, request, "AI 识图结果未能通过结构校验。");
+  work.throwIfStopped();
+
+  const photos = stagedPhotos.map(({ localId: _, ...photo }, index) => ({
+    ...photo,
+    blockId: `img_${index + 1}`,
+  }));
+  ai.photoDraft = draft;
+  const review = { draft: toActiveDraft(preview, job), target, photos };
+  show(run, { stage: "review", busyMessage: undefined, review });
+  void refreshCloudOverview(ai.core, account);
+  return { ok: true };
+}
+
+/** A press either fetches a quote, or confirms the one that is shown. */
+async function advance(run: Run): Outcome {
+  const fingerprint = quoteFingerprintOf(run.flow);
+  const shown = run.flow.pendingQuote;
+  if (shown?.fingerprint === fingerprint && Date.parse(shown.expiresAt) > Date.now()) {
+    return recognize(run, shown);
+  }
+  const quote = await quotePhotos(run, fingerprint);
+  if (quote.pricePoints <= 0) return recognize(run, quote);
+  show(run, { stage: "staging", busyMessage: undefined, pendingQuote: quote });
+  return {
+    ok: true,
+    message: `已获取报价（预计消耗 ${quote.pricePoints} 点），请确认后开始生成。`,
+  };
+}
+
+export async function runPhotoMindmapGeneration(ai: AiRuntime): Outcome {
+  const { core } = ai;
+  const flow = core.latestModel.aiState.photoSession;
+  if (!flow?.active) return failure("拍照转脑图会话未激活。");
+  const failWithPhotoError = (errorMessage: string) => {
+    updatePhotoSession(core, { stage: "staging", busyMessage: undefined, errorMessage });
+    return failure(errorMessage);
+  };
+
+  const account = core.sync.authExpired ? null : core.sync.accountSession;
+  if (!account) return failWithPhotoError("请先登录云账户后再使用 AI 识图转脑图。");
+  if (core.latestModel.cloudOnline === false) {
+    return failWithPhotoError("当前离线，联网后才能上传照片并生成脑图。");
+  }
+  const obstacle = obstacleOf(core.latestModel, flow);
+  if (obstacle) return failWithPhotoError(obstacle);
+
+  return ai.photoWork.run((work) =>
+    advance({ ai, account, flow, work }).catch((error: unknown) =>
+      work.stopped
+        ? canceled("已取消等待当前拍照转脑图任务。")
+        : failWithPhotoError(ai.failureOf(account, error).message),
+    ),
+  );
+}

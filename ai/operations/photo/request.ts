@@ -1,0 +1,41 @@
+import { base64ToBytes, type EngineDocument, sha256Hex } from "@velmora/format";
+import type { PhotoMindmapSession, PhotoMindmapTarget } from "@velmora/model";
+
+export function appendTargetOf(target: PhotoMindmapTarget) {
+  if (target.mode === "new") return undefined;
+  return { sheetId: target.sheetId, parentNodeId: target.parentNodeId };
+}
+
+/** Names all that a price was given for. */
+export function quoteFingerprintOf(flow: PhotoMindmapSession): string {
+  const { target, detail, instruction, stagedPhotos } = flow;
+  return JSON.stringify([
+    target.mode === "new" ? "new" : [target.documentId, target.sheetId, target.parentNodeId],
+    detail,
+    instruction.trim(),
+    stagedPhotos.map(({ name, mimeType, base64 }) => [
+      name,
+      mimeType,
+      sha256Hex(base64ToBytes(base64)),
+    ]),
+  ]);
+}
+
+/** False also for a topic that the shown sheet lacks, of which nothing is known. */
+function isPublicTopic(document: EngineDocument | null, nodeId: string): boolean {
+  const nodes = new Map(document?.nodes.map((node) => [node.id, node]));
+  let node = nodes.get(nodeId);
+  while (node?.parentId && node.stageVisibility !== "private") node = nodes.get(node.parentId);
+  return node !== undefined && node.stageVisibility !== "private";
+}
+
+/** The service sees this name, so a private topic's title stays out of it. */
+export function taskNameOf(flow: PhotoMindmapSession, document: EngineDocument | null): string {
+  const { target, stagedPhotos } = flow;
+  if (target.mode === "append") {
+    const title = isPublicTopic(document, target.parentNodeId) ? target.parentTitle.trim() : "";
+    return `为「${title || "当前节点"}」拍照补分支`;
+  }
+  if (stagedPhotos.length > 1) return `多图拍照脑图（${stagedPhotos.length} 张）`;
+  return stagedPhotos[0]?.name.replace(/\.[^.]+$/, "") || "拍照转脑图";
+}

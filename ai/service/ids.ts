@@ -1,0 +1,22 @@
+import { encodeUtf8, sha256Hex } from "@velmora/format";
+import { keyValueStore } from "@velmora/platform/keyValueStore";
+import { randomUUID } from "@velmora/platform/random";
+import { AiApiError } from "./errors";
+
+const DEVICE_ID_KEY = "@velmora/ai-device-id/v1";
+const DEVICE_ID = /^[A-Za-z0-9_-]{8,120}$/;
+
+/** The same quote always gives the same key, so that starting it again never charges again. */
+export function buildTaskIdempotencyKey(quoteId: string): string {
+  const id = quoteId.trim();
+  if (!id) throw new AiApiError("AI 报价标识无效，无法启动任务。", 400, "INVALID_REQUEST");
+  return `ik-${sha256Hex(encodeUtf8(`velmora-ai-task-start:v1:${id}`)).slice(0, 40)}`;
+}
+
+export async function getOrCreateAiDeviceId(): Promise<string> {
+  const stored = await keyValueStore.getItem(DEVICE_ID_KEY).catch(() => null);
+  if (stored && DEVICE_ID.test(stored)) return stored;
+  const id = `mobile-${randomUUID().replace(/-/g, "").slice(0, 16)}`;
+  await keyValueStore.setItem(DEVICE_ID_KEY, id).catch(() => undefined);
+  return id;
+}

@@ -1,0 +1,37 @@
+import { type AiContext, isRecord, PRIVATE_SCOPE_PREFIX, STAGE_EXTENSION } from "@velmora/format";
+import { branchOf, flatten, type Topic } from "../documents/content";
+import { refuse } from "../documents/refuse";
+
+function isMarkedPrivate({ data }: Topic): boolean {
+  const privacy = data.extensions?.[STAGE_EXTENSION];
+  return isRecord(privacy) && privacy.visibility === "private";
+}
+
+/** The branch without its private topics and all below them. Empty when it lies in such a part. */
+export function publicBranchOf(root: Topic): Topic[] {
+  for (let above: Topic | undefined = root; above; above = above.parent) {
+    if (isMarkedPrivate(above)) return [];
+  }
+  return flatten(root, ({ children }) => children.filter((child) => !isMarkedPrivate(child)));
+}
+
+/** Titles and notes only. A presenter's private note stays behind even on a public topic. */
+export function contextNodesOf(root: Topic): AiContext["nodes"] {
+  return publicBranchOf(root).map((topic) => ({
+    id: topic.id,
+    parentId: topic === root ? null : (topic.parent?.id ?? null),
+    title: topic.data.title,
+    note: topic.data.note?.text ?? "",
+  }));
+}
+
+export function buildContext(
+  root: Topic,
+  place: Pick<AiContext, "documentId" | "sheetId" | "cloudDocument">,
+): AiContext {
+  const nodes = contextNodesOf(root);
+  // The host has a sentence of its own for each kind of task.
+  if (nodes.length === 0) refuse("PRIVATE_SCOPE", PRIVATE_SCOPE_PREFIX);
+  const privateExcludedCount = branchOf(root).length - nodes.length;
+  return { ...place, rootNodeId: root.id, privateExcludedCount, nodes };
+}

@@ -1,0 +1,82 @@
+import {
+  AI_EXTENSION,
+  type AiPlanRequest,
+  type AiPreview,
+  encodeUtf8,
+  type StagePayload,
+  sha256Hex,
+} from "@velmora/format";
+import { isTextField, sameValue } from "../documents/crdt/fields";
+import type { TopicData } from "../documents/crdt/items";
+import { editSheet } from "../documents/editing/edit";
+import type { SheetEditor } from "../documents/editing/SheetEditor";
+import type { Change, Transaction } from "../documents/editing/Transaction";
+import type { Library } from "../documents/Library";
+import { refuse } from "../documents/refuse";
+
+export type Choices = Omit<AiPlanRequest, "draft" | "deviceId">;
+
+export interface Result {
+  nodeId?: string;
+  referenceBranchNodeId?: string;
+  stagePayload?: StagePayload;
+}
+
+export interface Applied extends Result {
+  /** `serialized` is the presentation as it is saved by then. */
+  revert(serialized: string | undefined): Result;
+}
+
+/** What a draft would do to the library as it is now. Making a plan changes nothing. */
+export interface Plan {
+  preview: AiPreview;
+  apply(application: { applicationId: string; serialized?: string }): Applied;
+}
+
+export const digestOf = (...parts: unknown[]) => sha256Hex(encodeUtf8(JSON.stringify(parts)));
+
+/** Quotations stay out of it: sharing a map must not share its reference source. */
+export const aiMark = (applicationId: string) => ({ applicationId });
+
+export function aiTopic(title: string, note: string, applicationId: string): TopicData {
+  return {
+    title,
+    ...(note && { note: { format: "markdown", text: note } }),
+    extensions: { [AI_EXTENSION]: aiMark(applicationId) },
+  };
+}
+
+function takeBack(transaction: Transaction, changes: readonly Change[]): void {
+  // A text that was edited since is the user's. Merging would mix the old wording into it.
+  const isRewritten = (change: Change) =>
+    "field" in change &&
+    isTextField(change.field) &&
+    !sameValue(transaction.replica.fields(change.key)[change.field], change.after);
+  for (const change of changes.toReversed()) {
+    if (!isRewritten(change)) transaction.revert([change]);
+  }
+}
+
+/** Makes the change as one step, and keeps its writes so that a later step can take back just those. */
+export function editRevertibly(
+  library: Library,
+  target: { documentId: string; sheetId: string },
+  change: (editor: SheetEditor) => Result,
+): Applied {
+  const { bootstrapId } = library.content(target.documentId);
+  const { result, transaction } = editSheet(library, target, (editor) => ({
+    result: change(editor),
+    transaction: editor.transaction,
+  }));
+  const { changes } = transaction;
+  return {
+    ...result,
+    revert() {
+      if (library.content(target.documentId).bootstrapId !== bootstrapId) {
+        refuse("CANCEL_NOT_SAFE", "这份脑图已被另一份版本替换，无法撤回之前的 AI 改动。");
+      }
+      editSheet(library, target, (editor) => takeBack(editor.transaction, changes));
+      return {};
+    },
+  };
+}
