@@ -15,6 +15,7 @@ import {
   revokeStagePublication,
   uploadStagePublicationAsset,
 } from "@/cloud/service/stage/publications";
+import { handleCloudError } from "@/cloud/sync/signIn";
 import type { CurrentStage } from "./CurrentStage";
 import { persistStagePayload } from "./drafts";
 
@@ -70,6 +71,7 @@ export function createCastingOperations(current: CurrentStage): CastingActions {
     const account = core.sync.accountSession;
     if (!account) return failure(signedOut);
     return task(account).catch((error) => {
+      handleCloudError(core, account, error);
       return failure(messageOf(error));
     });
   }

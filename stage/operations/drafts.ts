@@ -3,6 +3,7 @@ import type { Core } from "@velmora/model";
 import { readSavedStageAsync, saveStageAsync } from "@velmora/storage";
 import { fetchCloudStageDraft, saveCloudStageDraft } from "@/cloud/service/stage/drafts";
 import { isCloudBoundForAccount } from "@/cloud/sync/accountBinding";
+import { handleCloudError } from "@/cloud/sync/signIn";
 
 export function readStageSerializedUpdatedAtMs(serialized: string, fallback = 0): number {
   const stage = parseJson(serialized);
@@ -36,7 +37,8 @@ async function uploadDraft(core: Core, { documentId, sheetId, serialized }: Stag
       cloudSheet(core, documentId, sheetId),
     );
     return result.synced ? undefined : result.message;
-  } catch {
+  } catch (error) {
+    handleCloudError(core, account, error);
     return "演说已保存到本机；云端同步暂时失败，请稍后重试。";
   }
 }
@@ -80,7 +82,8 @@ export async function chooseDraft(
         Date.parse(remote.updatedAt) >
           readStageSerializedUpdatedAtMs(saved.serialized, saved.updatedAt));
     return isNewer ? { serialized: remote.serialized, isSaved: false } : local;
-  } catch {
+  } catch (error) {
+    handleCloudError(core, account, error);
     return { ...local, notice: "云端演说草稿暂时无法拉取，已先加载本机演说草稿。" };
   }
 }

@@ -26,6 +26,8 @@ import {
 /** Levels of the map join the main line while it stays this short, and the spare scenes after that. */
 const MAIN_LINE_TOPICS = 40;
 const ALL_TOPICS = 160;
+/** Beyond this, a topic with several scenes keeps only its first on the main line. */
+const MAIN_LINE_SCENES = 80;
 const RELATIONS_PER_SCENE = 2;
 const MAX_CROSS_RELATIONS = 6;
 
@@ -139,9 +141,11 @@ function tell(root: Topic, source: StageSource): Storyline {
   const mainDepth = depthWithin(MAIN_LINE_TOPICS, start);
   const stops = stopsInOrder(start, depthWithin(ALL_TOPICS, start));
   const scenesOf = (chosen: Stop[]) =>
-    chosen.flatMap(({ topic, branch }) => topicScenes(topic, branch, source));
+    chosen.map(({ topic, branch }) => topicScenes(topic, branch, source));
 
-  const body = scenesOf(stops.filter(({ depth }) => depth <= mainDepth));
+  const pages = scenesOf(stops.filter(({ depth }) => depth <= mainDepth));
+  const pagesPerTopic = pages.flat().length > MAIN_LINE_SCENES ? 1 : MAIN_LINE_SCENES;
+  const body = pages.flatMap((scenes) => scenes.slice(0, pagesPerTopic));
   const told = [...openingScenes(root, source), ...body];
   return {
     main: [
@@ -149,7 +153,10 @@ function tell(root: Topic, source: StageSource): Storyline {
       ...relationScenes(told, source),
       ...(body.length > 1 ? [closingScene(root, source)] : []),
     ],
-    spares: scenesOf(stops.filter(({ depth }) => depth > mainDepth)),
+    spares: [
+      ...pages.map((scenes) => scenes.slice(pagesPerTopic)),
+      ...scenesOf(stops.filter(({ depth }) => depth > mainDepth)),
+    ].flat(),
   };
 }
 

@@ -1,5 +1,12 @@
-import { buildAssetDataUri, bytesToBase64, type StageScene } from "@velmora/format";
+import {
+  buildAssetDataUri,
+  bytesToBase64,
+  decodeUtf8,
+  encodeUtf8,
+  type StageScene,
+} from "@velmora/format";
 import type { LayoutRect } from "@velmora/geometry";
+import { unzipSync, zipSync } from "fflate";
 import type PptxGenJS from "pptxgenjs";
 import { cleanText } from "../../files/text";
 import type { ExportJob, SizedPicture } from "./job";
@@ -55,7 +62,20 @@ export function addPicture(
   slide.addImage({ data, ...frameOf(rect), altText: cleanText(description) || "演说插图" });
 }
 
-export type SlideWriter = (
+/** The library repeats a paragraph's properties before each run, which is invalid and loses bullets. */
+function repair(file: Uint8Array): Uint8Array {
+  const repeated = /(?<=<\/a:r>)<a:pPr\b(?:[^>]*\/>|.*?<\/a:pPr>)/gs;
+  const parts = Object.entries(unzipSync(file)).filter(([name]) => !name.endsWith("/"));
+  const repaired = parts.map(([name, bytes]) => [
+    name,
+    /^ppt\/slides\/[^/]+\.xml$/.test(name)
+      ? encodeUtf8(decodeUtf8(bytes).replace(repeated, ""))
+      : bytes,
+  ]);
+  return zipSync(Object.fromEntries(repaired));
+}
+
+type SlideWriter = (
   deck: PptxGenJS,
   scene: StageScene,
   pictures: ReadonlyMap<string, SizedPicture>,
@@ -89,7 +109,7 @@ export async function writeDeck(
       if (scene.speakerNotes.trim()) slide.addNotes(cleanText(scene.speakerNotes));
     }
   });
-  const file = await deck.write({ outputType: "uint8array", compression: true });
+  const file = await deck.write({ outputType: "uint8array" });
   if (!(file instanceof Uint8Array)) throw new TypeError("The deck was not written as bytes.");
-  return file;
+  return repair(file);
 }

@@ -19,7 +19,7 @@ const RAISED_DIGITS: Record<string, string> = { "2": "²", "3": "³" };
 
 const grouped = (text = "") => (/^(?:[\d.]+|.)$/u.test(text) ? text : `(${text})`);
 const raised = (text = "") => RAISED_DIGITS[text] ?? `^${grouped(text)}`;
-const lowered = (text = "") => `_${grouped(text)}`;
+const lowered = (text = "") => `_${grouped(text.replaceAll(" ", ""))}`;
 const withLimits = ([base, below, above]: string[]) => `${base}${lowered(below)}${raised(above)} `;
 
 const LINEAR_FORMS = new Map<string, (parts: string[]) => string>([

@@ -36,9 +36,12 @@ const CARD_GAP = 9;
 const TITLE_SIZES = [44, 36, 28];
 
 /** Tried in turn until the body fits. Small type also flows into further columns. */
-const FITS = [1.7, 1.5, 1.35, 1.2, 1.05, 0.9, 0.8, 0.7, 0.6, 0.5, 0.4, 0.3].flatMap((scale) =>
-  (scale > 1.1 ? [1] : [1, 2, 3]).map((flows) => ({ scale, flows })),
+export const FITS = [1.7, 1.5, 1.35, 1.2, 1.05, 0.9, 0.8, 0.7, 0.6, 0.5, 0.4, 0.3].flatMap(
+  (scale) => (scale > 1.1 ? [1] : [1, 2, 3]).map((flows) => ({ scale, flows })),
 );
+
+export type Fit = (typeof FITS)[number];
+export const TIGHTEST_FIT: Fit = { scale: 0.3, flows: 3 };
 
 export interface Page {
   background: string;

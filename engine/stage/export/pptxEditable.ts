@@ -6,12 +6,13 @@ import { ALIGNMENTS, describeRelation, fitInto } from "./cards";
 import { colorsOf, type SceneColors } from "./colors";
 import { addPicture, colorOf, frameOf, points, runsOf, TEXT_BOX, writeDeck } from "./deck";
 import { type ExportJob, MISSING_PICTURE, type SizedPicture } from "./job";
-import { BODY, COLUMN_GAP, columnsOf, fitTitle } from "./pages";
+import { BODY, COLUMN_GAP, columnsOf, FITS, type Fit, fitTitle, TIGHTEST_FIT } from "./pages";
 import { lineCountOf, type Paragraph, plain, prefixed } from "./paragraphs";
 
-const SCALES = [1.9, 1.7, 1.5, 1.3, 1.1, 0.9, 0.7, 0.5];
+const LINE_SPACING = 1.35;
+const PARAGRAPH_GAP = 7;
 const BULLET_INDENT = 32;
-const CAPTION_HEIGHT = 36;
+const CAPTION_HEIGHT = 48;
 
 /** A real title placeholder, so that the outline view and other programs find each slide's title. */
 const MASTER: PptxGenJS.SlideMasterProps = {
@@ -57,6 +58,8 @@ function entriesOf(
     align: ALIGNMENTS[block.align ?? "start"],
   };
   return paragraphs.map((paragraph, index) => {
+    if (block.role === "detail")
+      return { paragraph: prefixed("\u3000\u3000", paragraph), size: fontSize, style };
     if (index > 0) return { paragraph, size: fontSize, style };
     const isBulleted = block.role === "point" && !number && style.align === "left";
     return {
@@ -64,29 +67,48 @@ function entriesOf(
       size: fontSize,
       style: {
         ...style,
-        paraSpaceBefore: 8,
+
         bullet: isBulleted && { indent: points(BULLET_INDENT) },
       },
     };
   });
 }
 
-/** One text box, in the largest type at which everything fits. */
-function addTexts(slide: PptxGenJS.Slide, entries: Entry[], area: LayoutRect): void {
-  const heightAt = (scale: number) =>
-    entries.reduce(
-      (sum, { paragraph, size }) =>
-        sum +
-        11 +
-        lineCountOf(paragraph, size * scale, area.width - BULLET_INDENT) * size * scale * 1.4,
-      0,
-    );
-  const scale =
-    SCALES.find((candidate) => heightAt(candidate) <= area.height) ?? Math.min(...SCALES);
-  const runs = entries.flatMap(({ paragraph, size, style }) =>
-    runsOf(paragraph, area.width, { ...style, fontSize: points(size * scale) }),
+function heightOf(entries: Entry[], scale: number, width: number): number {
+  const heights = entries.map(
+    ({ paragraph, size }) =>
+      lineCountOf(paragraph, size * scale, width - BULLET_INDENT) * size * scale * LINE_SPACING,
   );
-  slide.addText(runs, { ...TEXT_BOX, ...frameOf(area), isTextBox: true, fit: "shrink" });
+  return heights.reduce((sum, height) => sum + height + PARAGRAPH_GAP * scale, 0);
+}
+
+/** The entries dealt in order into boxes side by side. */
+function boxesOf(entries: Entry[], area: LayoutRect, count: number) {
+  const width = area.width / count;
+  const share = Math.ceil(entries.length / count);
+  return Array.from({ length: Math.ceil(entries.length / share) }, (_, index) => ({
+    area: { ...area, x: area.x + index * width, width },
+    entries: entries.slice(index * share, (index + 1) * share),
+  }));
+}
+
+/** In the largest type at which everything fits. */
+function addTexts(slide: PptxGenJS.Slide, entries: Entry[], area: LayoutRect): void {
+  const fits = ({ scale, flows }: Fit) =>
+    boxesOf(entries, area, flows).every(
+      (box) => heightOf(box.entries, scale, box.area.width) <= area.height,
+    );
+  const { scale, flows } = FITS.find(fits) ?? TIGHTEST_FIT;
+  for (const box of boxesOf(entries, area, flows)) {
+    const runs = box.entries.flatMap(({ paragraph, size, style }) =>
+      runsOf(paragraph, box.area.width, {
+        ...style,
+        fontSize: points(size * scale),
+        paraSpaceAfter: points(PARAGRAPH_GAP * scale),
+      }),
+    );
+    slide.addText(runs, { ...TEXT_BOX, ...frameOf(box.area), isTextBox: true, fit: "shrink" });
+  }
 }
 
 /** The pictures in a grid, each above its caption. */
@@ -122,7 +144,7 @@ function addBody(
   const relations = (scene.layout === "relation" ? relationItemsOf(scene) : []).map((relation) => ({
     paragraph: plain(describeRelation(relation)),
     size: 15,
-    style: { color: colorOf(colors.theme.accent), paraSpaceBefore: 8 },
+    style: { color: colorOf(colors.theme.accent) },
   }));
 
   for (const { area, blocks } of columnsOf(scene)) {
@@ -133,7 +155,7 @@ function addBody(
         : [];
     });
     const texts = blocks
-      .filter(({ assetId }) => !pictures.has(assetId ?? ""))
+      .filter(({ role, assetId }) => role !== "title" && !pictures.has(assetId ?? ""))
       .flatMap((block, index) =>
         entriesOf(block, job, colors, scene.layout === "sequence" ? index + 1 : undefined),
       )

@@ -78,8 +78,8 @@ function blocksOf(
       return [createBlock("evidence", markdownTable(item.rows))];
     case "diagram":
       return paragraphsIn(deck.part(linkAt(slide, item.references, "dm"))?.xml).map(paragraphBlock);
-    case "chart":
-      return [leftOut("图表")];
+    case "object":
+      return [leftOut("图表或对象")];
     case "picture": {
       const link = linkAt(slide, item.blip, "embed");
       const assetId = link && pictures.idOf(link.path);

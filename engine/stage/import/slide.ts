@@ -12,7 +12,7 @@ export type SlideItem =
   | { kind: "table"; rows: string[][] }
   | { kind: "picture"; blip: XmlElement | undefined }
   | { kind: "diagram"; references: XmlElement }
-  | { kind: "chart" };
+  | { kind: "object" };
 
 /** Placeholders that repeat on every slide and say nothing about this one. */
 const FURNITURE = ["dt", "ftr", "hdr", "sldNum", "sldImg"];
@@ -63,7 +63,11 @@ export function itemsIn(element: XmlElement | undefined): SlideItem[] {
     case "relIds":
       return [{ kind: "diagram", references: element }];
     case "chart":
-      return [{ kind: "chart" }];
+    case "oleObj": {
+      // An embedded object may bring a picture of itself.
+      const pictures = elementsOf(element).flatMap(itemsIn);
+      return pictures.length > 0 ? pictures : [{ kind: "object" }];
+    }
     case "AlternateContent":
       // The same shape in several forms, of which one is enough.
       return (

@@ -1,0 +1,154 @@
+import { expect, test } from "vitest";
+import { planStage, type StageClient } from "@/tests/support/stageClient";
+
+const firstPoint = (talk: StageClient) => talk.scene("设计").blocks[1];
+
+async function retitle(talk: StageClient, from: string, title: string) {
+  await talk.engine.run("setTitle", { nodeId: talk.engine.idOf(from), title });
+  await talk.reopen();
+}
+
+const setVisibility = (
+  { engine }: StageClient,
+  title: string,
+  visibility: "public" | "private",
+  privateNote?: string,
+) => engine.run("setNodeStagePrivacy", { nodeId: engine.idOf(title), visibility, privateNote });
+
+test("a block follows its topic until it is rewritten, and then reports changes", async () => {
+  const talk = await planStage();
+  const block = talk.at("设计", "草图");
+  await retitle(talk, "草图", "线稿");
+  expect(firstPoint(talk)).toMatchObject({ id: block.blockId, text: "线稿" });
+
+  await talk.apply({ type: "block.setText", ...block, text: "先画" });
+  expect(firstPoint(talk)?.sourceChanged).toBeUndefined();
+  await retitle(talk, "线稿", "原型");
+  expect(firstPoint(talk)).toMatchObject({ text: "先画", sourceChanged: true, sourceText: "原型" });
+  await talk.apply({ type: "block.acknowledgeSource", ...block });
+  expect(firstPoint(talk)).toMatchObject({ text: "先画" });
+  expect(firstPoint(talk)?.sourceChanged).toBeUndefined();
+
+  await talk.apply({ type: "block.restoreFollow", ...block });
+  await retitle(talk, "原型", "样机");
+  expect(firstPoint(talk)?.text).toBe("样机");
+});
+
+test("a block whose topic is gone stays with its author until it is detached or bound anew", async () => {
+  const talk = await planStage();
+  const block = talk.at("设计", "草图");
+  const published = async () =>
+    JSON.stringify(
+      (await talk.engine.ask("projectStagePublication", {})).stagePublication.publication,
+    );
+  await talk.engine.run("deleteNode", { nodeId: talk.engine.idOf("草图") });
+  await talk.reopen();
+  expect(firstPoint(talk)).toMatchObject({ text: "草图", sourceMissing: true });
+  expect(await published()).not.toContain("草图");
+
+  await talk.apply({ type: "block.detach", ...block });
+  expect(await published()).toContain("草图");
+  await talk.apply({
+    type: "block.bindSource",
+    ...block,
+    nodeId: talk.engine.idOf("后端"),
+    field: "title",
+  });
+  await retitle(talk, "后端", "服务");
+  expect(firstPoint(talk)?.text).toBe("服务");
+});
+
+test("reopening the saved draft keeps the history; another draft starts a new one", async () => {
+  const talk = await planStage();
+  const first = talk.stage.serialized;
+  await talk.apply({ type: "theme.set", themeId: "stage-dark" });
+  await talk.apply({ type: "scene.delete", ...talk.at("回顾") });
+  const saved = talk.stage.serialized;
+  for (const title of ["甲", "乙"]) {
+    await talk.engine.run("rename", { title });
+    await talk.reopen(saved);
+    expect(talk.stage).toMatchObject({ title, canUndo: true, themeId: "stage-dark" });
+  }
+  await talk.reopen(first);
+  expect(talk.stage).toMatchObject({ canUndo: false, themeId: "paper" });
+});
+
+test("a damaged draft is passed over, and one from a newer version is refused", async () => {
+  const [talk, other] = [await planStage(), await planStage()];
+  const newer = JSON.stringify({ ...JSON.parse(talk.stage.serialized), version: 2 });
+  await expect(talk.reopen(newer)).rejects.toThrow("请升级应用");
+  await other.engine.run("createSheet", {});
+  await other.reopen("{broken");
+  expect(other.stage.syncNotice).toContain("无法读取");
+  expect(other.stage.sheetId).toBe(other.engine.document.activeSheetId);
+});
+
+test("a branch that turns private leaves stage, notes, copies and files at once, and can return", async () => {
+  const talk = await planStage();
+  const { engine } = talk;
+  await setVisibility(talk, "评审", "public", "提醒老板");
+  await talk.apply({
+    type: "content.place",
+    nodeId: engine.idOf("评审"),
+    target: { kind: "canvas", ...talk.at("开发") },
+  });
+  expect(talk.scene("开发").speakerNotes).toContain("提醒老板");
+  await talk.apply({ type: "scene.overflow", ...talk.at("开发"), action: "note" });
+  await talk.apply({ type: "scene.copy", ...talk.at("回顾"), mode: "independent" });
+  const before = talk.stage.scenes;
+
+  // No reopening in between: every way out checks for itself.
+  await setVisibility(talk, "设计", "private");
+  const secret = /设计|草图|评审|定稿|提醒老板/;
+  for (const format of ["html", "stage-json"] as const) {
+    const { exportPayload } = await engine.ask("exportStageFile", {
+      format,
+      audienceBuild: false,
+      assetsMap: {},
+    });
+    expect(exportPayload.text).not.toMatch(secret);
+  }
+  const { stagePayload, ...projection } = (await engine.ask("projectStagePublication", {}))
+    .stagePublication;
+  expect(JSON.stringify([projection, stagePayload?.scenes])).not.toMatch(secret);
+  const placing = talk.apply({
+    type: "content.place",
+    nodeId: engine.idOf("草图"),
+    target: { kind: "canvas", ...talk.at("开发") },
+  });
+  await expect(placing).rejects.toThrow("私密");
+
+  await setVisibility(talk, "设计", "public");
+  await talk.reopen();
+  expect(talk.stage.scenes).toEqual(before);
+});
+
+test("the stored draft forgets what it took from a private topic", async () => {
+  const talk = await planStage();
+  await setVisibility(talk, "草图", "public", "提醒老板");
+  await talk.reopen();
+  await setVisibility(talk, "设计", "private");
+  await talk.reopen();
+  expect(talk.stage.serialized).not.toMatch(/设计|草图|提醒老板/);
+  await talk.apply({
+    type: "scene.move",
+    routeId: talk.stage.activeRouteId,
+    ...talk.at("计划"),
+    index: 1,
+  });
+  expect(talk.lines()).toEqual(["开发(前端 后端@1)", "计划(开发)", "回顾(开发)"]);
+});
+
+test("a publication spells out its columns, and holds neither notes nor topic ids", async () => {
+  const talk = await planStage();
+  await talk.apply({ type: "scene.setLayout", ...talk.at("设计"), layout: "contrast" });
+  await talk.apply({ type: "scene.setNotes", ...talk.at("设计"), notes: "只给自己看" });
+  const { publication } = (await talk.engine.ask("projectStagePublication", {})).stagePublication;
+  expect(publication.scenes).toContainEqual(
+    expect.objectContaining({
+      columnRatio: 0.5,
+      blocks: ["main", "main", "main", "side"].map((column) => expect.objectContaining({ column })),
+    }),
+  );
+  expect(JSON.stringify(publication)).not.toMatch(/只给自己看|topic-/);
+});
