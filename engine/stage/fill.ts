@@ -8,7 +8,7 @@ import { isAttached } from "./scenes";
 const LINE_WIDTH = 22;
 const IMAGE_LINES = 5;
 const MAX_LINES = 18;
-export const MAX_BODY_BLOCKS = 6;
+const MAX_BODY_BLOCKS = 6;
 
 export function linesOf(text: string): number {
   const lines = text.split("\n").filter((line) => line.trim());

@@ -17,7 +17,7 @@ export type StageView = Required<
   Omit<StagePayload, "canUndo" | "canRedo" | "syncNotice" | "serialized">
 >;
 
-export function isSourceMissing(block: DraftBlock, source: StageSource): boolean {
+function isSourceMissing(block: DraftBlock, source: StageSource): boolean {
   if (block.nodeId === null) return false;
   const topic = topicOf(block, source);
   return !topic || (block.bindingField === "image" && topic.assetIds.length === 0);

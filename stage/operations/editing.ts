@@ -15,20 +15,19 @@ import { chooseDraft, persistStagePayload } from "./drafts";
 const PPTX_TIMEOUT_MS = 60_000;
 const CANNOT_OPEN = "当前脑图无法初始化演说模式。";
 
-/** For each change: what a read-only document cannot do, and the message of a silent refusal. */
+/** For each change: its refusal on a read-only document, and its failure when the engine says nothing. */
 const CHANGES = {
-  applyStageCommand: ["修改演说", "演说修改未生效。"],
-  stageUndo: ["撤销演说", "没有可撤销的演说步骤。"],
-  stageRedo: ["重做演说", "没有可重做的演说步骤。"],
-  importStageOutline: ["导入大纲到演说", "大纲导入演说失败。"],
-  importStagePptx: ["导入 PPTX 到演说", "PPTX 导入演说失败。"],
+  applyStageCommand: ["当前文档为只读状态，无法修改演说。", "演说修改未生效。"],
+  stageUndo: ["当前文档为只读状态，无法撤销演说。", "没有可撤销的演说步骤。"],
+  stageRedo: ["当前文档为只读状态，无法重做演说。", "没有可重做的演说步骤。"],
+  importStageOutline: ["当前文档为只读状态，无法导入大纲到演说。", "大纲导入演说失败。"],
+  importStagePptx: ["当前文档为只读状态，无法导入 PPTX 到演说。", "PPTX 导入演说失败。"],
 } as const;
 
 type Change = keyof typeof CHANGES;
 type Staged = Outcome<{ stage: StagePayload }>;
 
 const isReadonly = ({ core }: CurrentStage) => core.latestModel.document?.readonly;
-const readonlyRefusal = (attempt: string) => failure(`当前文档为只读状态，无法${attempt}。`);
 
 async function storeImportedAssets(assets: ImportedAsset[] = []): Promise<void> {
   for (const { id, mimeType = "image/png", bytesBase64 } of assets) {
@@ -47,9 +46,9 @@ function change<Action extends Change>(
   payload: EnginePayload<Action>,
   timeoutMs?: number,
 ): Staged {
-  const [attempt, fallback] = CHANGES[action];
+  const [whenReadonly, fallback] = CHANGES[action];
   return current.queued(async () => {
-    if (isReadonly(current)) return readonlyRefusal(attempt);
+    if (isReadonly(current)) return failure(whenReadonly);
     await current.align();
     const extras: { stagePayload: StagePayload; importedAssets?: ImportedAsset[] } =
       await current.ask<Change>(action, payload, fallback, timeoutMs);
@@ -68,7 +67,7 @@ async function open(current: CurrentStage, options: OpenStageOptions): Staged {
   const sheetId = options.sheetId || document.activeSheetId;
 
   if (options.forceRecreate) {
-    if (document.readonly) return readonlyRefusal("重建演说");
+    if (document.readonly) return failure("当前文档为只读状态，无法重建演说。");
     const { stagePayload } = await current.ask(
       "openOrCreateStage",
       { ...options, sheetId },
@@ -96,7 +95,7 @@ async function importPptx(
   current: CurrentStage,
   mode?: StageImportMode,
 ): ReturnType<StageActions["importStagePptx"]> {
-  if (isReadonly(current)) return readonlyRefusal(CHANGES.importStagePptx[0]);
+  if (isReadonly(current)) return failure(CHANGES.importStagePptx[0]);
   const pick = await pickLocalImportFile();
   if (pick.status === "canceled") return { ok: true, canceled: true };
   if (pick.status !== "picked") return failure(pick.message);

@@ -30,7 +30,7 @@ async function signedInPresenter() {
   await succeeds(device.actions.setCloudApiBase?.(service.base));
   await succeeds(device.actions.loginCloud?.(account.email, TEST_PASSWORD));
   await succeeds(device.actions.syncDocumentToCloud?.(stage.documentId));
-  return { service, account, device, stage };
+  return { service, device, stage };
 }
 
 test("a presentation survives map edits, a new engine and a restart", async () => {
@@ -108,7 +108,7 @@ test("imported and picked pictures are stored, exported, and stay through edits 
 });
 
 test("the newer of the two drafts is opened, and trouble with the cloud only adds a notice", async () => {
-  const { service, account, device, stage } = await signedInPresenter();
+  const { service, device, stage } = await signedInPresenter();
   expect((await succeeds(addScene(device))).stage.syncNotice).toBeUndefined();
   const drafts = service.state.documents.get(stage.documentId)?.drafts;
   const { document = {}, updatedAt = "" } = drafts?.get(stage.documentId) ?? {};
@@ -124,10 +124,9 @@ test("the newer of the two drafts is opened, and trouble with the cloud only add
   expect((await open(device)).themeId).toBe("stage-dark");
   expect(await savedText(device, stage)).toContain("stage-dark");
 
-  service.traffic.on("GET /v0/stage/drafts", { refuse: {} });
+  service.traffic.on(/GET \/v0\/stage\/drafts/, { refuse: {} });
   expect((await open(device)).syncNotice).toContain("暂时无法拉取");
-  service.expireSignIn(account.accountId);
-  service.traffic.on("PUT /v0/stage/drafts", { refuse: { status: 401 } });
+  service.traffic.on(/PUT \/v0\/stage\/drafts/, { refuse: { status: 401 } });
   const { stage: changed } = await succeeds(addScene(device));
   expect(await savedText(device, stage)).toBe(changed.serialized);
   expect(device.model.cloudAuthExpired).toBe(true);

@@ -150,6 +150,7 @@ export class Replica {
     } finally {
       unsubscribe();
     }
+    if (known.size === 0) return;
     // Loro merges foreign histories without complaint. They show as a second beginning.
     for (const peer of this.doc.oplogVersion().toJSON().keys()) {
       if (!known.has(peer) && this.doc.getChangeAt({ peer, counter: 0 }).deps.length === 0) {
