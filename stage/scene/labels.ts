@@ -3,7 +3,10 @@ import {
   type STAGE_COLOR_TOKENS,
   type StageBlockRole,
   type StageLayout,
+  type StageScene,
+  UNTITLED_SCENE,
 } from "@velmora/format";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 
 export const STAGE_COLOR_TOKEN_LABELS: Record<(typeof STAGE_COLOR_TOKENS)[number], string> = {
   "token:jade": "翡翠强调",
@@ -49,3 +52,8 @@ export const twoDigits = (count: number) => String(count).padStart(2, "0");
 /** Joins the parts that apply with a middle dot. */
 export const dotted = (...parts: (string | false | null | undefined)[]) =>
   parts.filter(Boolean).join(" · ");
+
+/** A scene's title for a list or a sentence, which show no Markdown. */
+export function plainTitle({ title }: StageScene, untitled = UNTITLED_SCENE): string {
+  return stripInlineMarkdownText(title) || untitled;
+}

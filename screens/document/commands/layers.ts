@@ -9,7 +9,8 @@ import { commitSheet, requestSheetClose } from "./sheet";
 /** Each layer is open while the state of its name is set. */
 const CLOSE = {
   presenceSheetOpen: (editor) => editor.set({ presenceSheetOpen: false }),
-  stage: (editor) => editor.set({ stage: null }),
+  // The stage closes itself, since it may have typed text to save first.
+  stage: (editor) => editor.refs.stage.current?.dismiss(),
   selectedGroup: (editor) => editor.set({ selectedGroup: null }),
   relation: (editor) => editor.set({ relation: null }),
   overlay: (editor) => editor.set({ overlay: null }),

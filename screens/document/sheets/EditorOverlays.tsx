@@ -10,6 +10,7 @@ import { endMultiSelect } from "../commands/multiSelect";
 import type { EditorProps } from "../editorProps";
 import { DialogMount, overlayOf } from "./DialogMount";
 import { PresenceSheet } from "./PresenceSheet";
+import { StagePresenter } from "./StagePresenter";
 
 function DocumentDialogs(screen: EditorProps) {
   const { document, model, viewState } = screen.now;
@@ -81,6 +82,7 @@ export function EditorOverlays(screen: EditorProps) {
       <DocumentDialogs {...screen} />
       <TopicDialogs {...screen} />
       <PresenceSheet {...screen} />
+      <StagePresenter {...screen} />
     </>
   );
 }

@@ -4,6 +4,7 @@ import type { getOrCreateJournalCell, getOrCreateViewCell } from "@velmora/stora
 import type { ConfirmedTextInputHandle } from "@velmora/ui";
 import { isLargeNativeMap } from "@/map/minimap/largeMap";
 import type { NativeMapViewportHandle } from "@/map/viewport/types";
+import type { StageModalHandle } from "@/stage/screen/screenProps";
 import { type EditorState, INITIAL_EDITOR_STATE } from "./editorState";
 import { guardReadOnly } from "./readOnlyGuard";
 import {
@@ -48,6 +49,7 @@ export class Editor {
     noteInput: slot<ConfirmedTextInputHandle>(),
     noteSelection: { current: { start: 0, end: 0 } },
     viewport: slot<NativeMapViewportHandle>(),
+    stage: slot<StageModalHandle>(),
     locateSelection: slot<() => void>(),
   };
 

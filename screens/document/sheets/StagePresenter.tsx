@@ -1,0 +1,31 @@
+import { StageModal } from "@/stage/screen/StageModal";
+import { revealNode } from "../commands/selection";
+import { rebuildStageInTheme } from "../commands/stage";
+import type { EditorProps } from "../editorProps";
+import { DialogMount } from "./DialogMount";
+
+export function StagePresenter(screen: EditorProps) {
+  const { editor, now } = screen;
+  const { document, model, readonly } = now;
+  const offersAi = Boolean(now.actions.runAiCreatePresentation) && !readonly;
+  const openAi = () => editor.set({ overlay: { kind: "ai-presentation" } });
+  return (
+    <DialogMount screen={screen} subject={now.stage} clears="stage">
+      {({ frame: _, ...dialog }, stage) => (
+        <StageModal
+          {...dialog}
+          ref={editor.refs.stage}
+          stage={stage}
+          document={document}
+          assetDataUris={model.assetDataUris}
+          signedIn={model.cloudAccount !== null}
+          readonly={readonly}
+          onStageChange={(changed) => editor.set({ stage: changed })}
+          onSelectFocusNode={(nodeId) => revealNode(editor, nodeId)}
+          onChangeTheme={(themeId) => rebuildStageInTheme(editor, themeId)}
+          onOpenAiPresentation={offersAi ? openAi : undefined}
+        />
+      )}
+    </DialogMount>
+  );
+}

@@ -1,0 +1,71 @@
+import { resolveScenePalette, type StagePayload } from "@velmora/format";
+import { AnimatedFullscreenStage } from "@velmora/ui";
+import {
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from "react";
+import { Keyboard } from "react-native";
+import { StageScreen } from "./StageScreen";
+import { StageSheets } from "./StageSheets";
+import type { ScreenPart, StageModalProps } from "./screenProps";
+import { createStageSession } from "./stageSession";
+import { focusOf } from "./stageState";
+
+/** The full-screen presentation of one sheet: playing it, and editing it in the studio. */
+export function StageModal(props: StageModalProps) {
+  const { visible, stage } = props;
+  // The last stage stays on screen while the screen fades away.
+  const [remembered, setRemembered] = useState(stage);
+  if (visible && stage !== remembered) setRemembered(stage);
+  return remembered && <ShownStage owner={props} stage={remembered} />;
+}
+
+function useStageSession(owner: StageModalProps, stage: StagePayload) {
+  const latest = useRef(owner);
+  useLayoutEffect(() => {
+    latest.current = owner;
+  });
+  const [session] = useState(() =>
+    createStageSession(stage, () => ({
+      dismissKeyboard: () => Keyboard.dismiss(),
+      ...latest.current,
+    })),
+  );
+  useLayoutEffect(
+    () => (owner.visible ? session.receive(stage) : session.hide()),
+    [session, stage, owner.visible],
+  );
+  useLayoutEffect(() => session.hide, [session]);
+  useImperativeHandle(owner.ref, () => ({ dismiss: session.dismiss }), [session]);
+  return session;
+}
+
+function ShownStage({ owner, stage }: { owner: StageModalProps; stage: StagePayload }) {
+  const session = useStageSession(owner, stage);
+  const state = useSyncExternalStore(session.store.subscribe, session.store.get);
+  const focus = focusOf(state);
+  const theme = useMemo(
+    () => resolveScenePalette(state.stage, focus.scene),
+    [state.stage, focus.scene],
+  );
+  const part: ScreenPart = { ...focus, owner, session, state, theme };
+
+  return (
+    <>
+      <AnimatedFullscreenStage
+        visible={owner.visible}
+        onRequestClose={session.close}
+        backgroundColor={theme.background}
+        reducedMotion={owner.reducedMotion}
+        testID="jor-stage-modal"
+      >
+        <StageScreen {...part} />
+      </AnimatedFullscreenStage>
+      <StageSheets {...part} />
+    </>
+  );
+}

@@ -1,0 +1,43 @@
+import type {
+  EngineDocument,
+  StagePayload,
+  StageThemeId,
+  StageThemePalette,
+} from "@velmora/format";
+import type { AppActions } from "@velmora/model";
+import type { Ref } from "react";
+import type { StageSession } from "./stageSession";
+import type { focusOf, StageState } from "./stageState";
+
+export interface StageModalHandle {
+  /** Does what the back button does: closes the open sheet, or else saves and closes the screen. */
+  dismiss(): void;
+}
+
+export interface StageModalProps {
+  ref?: Ref<StageModalHandle>;
+  visible: boolean;
+  stage: StagePayload | null;
+  actions: Partial<AppActions>;
+  document: EngineDocument | null;
+  assetDataUris?: Readonly<Record<string, string>>;
+  signedIn?: boolean;
+  readonly?: boolean;
+  reducedMotion: boolean;
+  onStageChange?(stage: StagePayload): void;
+  onClose(): void;
+  /** Shows that node in the map. */
+  onSelectFocusNode?(nodeId: string): void;
+  /** Changes the theme when the operations cannot apply commands. */
+  onChangeTheme?(themeId: StageThemeId): void;
+  onOpenAiPresentation?(): void;
+}
+
+/** What the parts of the stage screen are drawn from. */
+export interface ScreenPart extends ReturnType<typeof focusOf> {
+  owner: StageModalProps;
+  session: StageSession;
+  state: StageState;
+  /** The palette of the scene on screen, which the bars and sheets take too. */
+  theme: StageThemePalette;
+}
