@@ -9,7 +9,7 @@ import {
 } from "@velmora/format";
 import { stripInlineMarkdownText } from "@velmora/markdown";
 import { Pressable } from "@velmora/platform/Pressable";
-import { font, PILL, padding, ROW, touches, UiIcon } from "@velmora/ui";
+import { circle, font, PILL, padding, ROW, touches, UiIcon } from "@velmora/ui";
 import { StyleSheet, Text, View, type ViewStyle } from "react-native";
 import { dangerWash, outlined, perTheme, stageStyles, warningWash } from "../controls/themeStyles";
 import { BlockContent } from "./BlockContent";
@@ -73,7 +73,7 @@ export function BlockCard({ canvas, block, playing, number }: BlockCardProps) {
         ]}
       >
         {playing ? (
-          numberBadge
+          numberBadge || (isListed(block) && <View style={styles.bullet} />)
         ) : (
           <View style={[styles.meta, trouble && styles.besideBadge]}>
             {numberBadge}
@@ -122,6 +122,8 @@ function SourceBadge({
   );
 }
 
+const isListed = ({ role, align = "start" }: StageBlock) => role === "point" && align === "start";
+
 function spokenText(block: StageBlock): string {
   const text = stripInlineMarkdownText(sanitizeStageBlockText(block));
   return text || (block.role === "image" ? "演说插图" : blockRoleLabelZh(block.role));
@@ -152,6 +154,7 @@ const stylesOf = perTheme((theme) =>
       gap: 4,
     },
     numberBeside: { ...ROW, gap: 12 },
+    bullet: { ...circle(7), alignSelf: "flex-start", marginTop: 9, backgroundColor: theme.accent },
     tinted: { backgroundColor: theme.accentSoft },
     // The padding gives way to the wider border, so that the text stays where it is.
     ringed: { ...padding(13, 10), borderWidth: 2, borderColor: theme.accent },

@@ -5,7 +5,7 @@ import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { StageMarkdown } from "../controls/StageMarkdown";
 import { stageStyles } from "../controls/themeStyles";
 import { useSwipe } from "../player/useSwipe";
-import { SlideZoom } from "../scene/SlideZoom";
+import { Slide, SlideBackdrop } from "../scene/Slide";
 import { useStageWindow } from "../scene/useStageWindow";
 import { SceneOnScreen } from "./SceneOnScreen";
 import type { ScreenPart } from "./screenProps";
@@ -44,8 +44,10 @@ export function PlayView(part: ScreenPart) {
       scroller.current?.scrollToEnd({ animated: !part.owner.reducedMotion });
   }
 
+  const shown = <SceneOnScreen {...part} onPressBlockText={toggleChrome} />;
   return (
     <View {...swipe.handlers} style={styles.view}>
+      <SlideBackdrop theme={theme} />
       <ScrollView
         ref={scroller}
         keyboardShouldPersistTaps="handled"
@@ -58,12 +60,14 @@ export function PlayView(part: ScreenPart) {
           onPress={toggleChrome}
           style={[styles.slide, compactLandscape && styles.lowSlide]}
         >
-          <SlideZoom>
-            <SceneOnScreen {...part} onPressBlockText={toggleChrome} />
-            {state.showNotes && scene && (
-              <SpeakerNotes theme={theme} notes={scene.speakerNotes.trim()} />
-            )}
-          </SlideZoom>
+          {scene ? (
+            <Slide scene={scene}>{shown}</Slide>
+          ) : (
+            <View style={styles.column}>{shown}</View>
+          )}
+          {state.showNotes && scene && (
+            <SpeakerNotes theme={theme} notes={scene.speakerNotes.trim()} />
+          )}
         </Pressable>
       </ScrollView>
       {state.script.mainScenes.length > 0 &&
@@ -84,13 +88,15 @@ export function PlayView(part: ScreenPart) {
 function SpeakerNotes({ theme, notes }: { theme: StageThemePalette; notes: string }) {
   const { inset, label, accent, hint } = stageStyles(theme);
   return (
-    <View testID="jor-stage-play-notes-box" style={[inset, styles.notes]}>
-      <Text style={[label, accent]}>讲者私密备注（观众界面不公开）</Text>
-      {notes ? (
-        <StageMarkdown theme={theme} text={notes} compact />
-      ) : (
-        <Text style={hint}>这一幕尚未填写讲者备注，可切换至「编排」模式补充提词。</Text>
-      )}
+    <View style={styles.column}>
+      <View testID="jor-stage-play-notes-box" style={[inset, styles.notes]}>
+        <Text style={[label, accent]}>讲者私密备注（观众界面不公开）</Text>
+        {notes ? (
+          <StageMarkdown theme={theme} text={notes} compact />
+        ) : (
+          <Text style={hint}>这一幕尚未填写讲者备注，可切换至「编排」模式补充提词。</Text>
+        )}
+      </View>
     </View>
   );
 }
@@ -98,8 +104,9 @@ function SpeakerNotes({ theme, notes }: { theme: StageThemePalette; notes: strin
 const styles = StyleSheet.create({
   view: { flex: 1, userSelect: "none" },
   content: { flexGrow: 1 },
-  slide: { flexGrow: 1, paddingHorizontal: 16, paddingTop: 28, paddingBottom: 92, cursor: "auto" },
-  lowSlide: { paddingHorizontal: 28, paddingTop: 10, paddingBottom: 72 },
-  notes: { marginTop: 18, gap: 6 },
+  slide: { flexGrow: 1, paddingTop: 16, paddingBottom: 92, cursor: "auto" },
+  lowSlide: { paddingTop: 10, paddingBottom: 72 },
+  column: { width: "100%", maxWidth: 752, alignSelf: "center", paddingHorizontal: 16 },
+  notes: { marginTop: 24, gap: 6 },
   edge: { position: "absolute", top: "20%", bottom: "22%", width: "14%" },
 });

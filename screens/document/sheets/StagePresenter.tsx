@@ -16,6 +16,7 @@ export function StagePresenter(screen: EditorProps) {
           {...dialog}
           ref={editor.refs.stage}
           stage={stage}
+          reducedMotion={now.reducedMotion}
           document={document}
           assetDataUris={model.assetDataUris}
           signedIn={model.cloudAccount !== null}

@@ -1,0 +1,63 @@
+import type { StageScene, StageThemePalette } from "@velmora/format";
+import { touches } from "@velmora/ui";
+import { type ReactNode, useState } from "react";
+import { StyleSheet, View } from "react-native";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import Svg, { Path } from "react-native-svg";
+import { fitSlide } from "./slideFit";
+import { useStageWindow } from "./useStageWindow";
+
+/** What the bars above and below take of the window's height. */
+const BARS_HEIGHT = 190;
+
+/** Sizes and places a played scene, so that it reads as a slide. It brings its own side margins. */
+export function Slide({ scene, children }: { scene: StageScene; children: ReactNode }) {
+  const window = useStageWindow();
+  const { left, right } = useSafeAreaInsets();
+  const [naturalHeight, setNaturalHeight] = useState(0);
+  const wideMargin = window.compactLandscape ? 28 : 40;
+  const margins = left + right + 2 * (window.isNarrowPortrait ? 16 : wideMargin);
+  const { zoom, width, top } = fitSlide(scene, {
+    width: window.width - margins,
+    height: window.height - BARS_HEIGHT,
+  });
+  return (
+    <View
+      onLayout={({ nativeEvent }) => setNaturalHeight(nativeEvent.layout.height)}
+      style={[
+        styles.slide,
+        {
+          width,
+          marginTop: top,
+          marginBottom: naturalHeight * (zoom - 1),
+          transform: [{ scale: zoom }],
+        },
+      ]}
+    >
+      {children}
+    </View>
+  );
+}
+
+const WAVES = [
+  "M0 46C140 4 260 16 420 52S740 86 1000 8V100H0Z",
+  "M0 62C180 98 380 88 560 56S860 30 1000 58V100H0Z",
+];
+
+/** Quiet waves along the bottom edge, to lay behind a slide. */
+export function SlideBackdrop({ theme }: { theme: StageThemePalette }) {
+  return (
+    <View aria-hidden style={[styles.waves, touches.none]}>
+      <Svg width="100%" height="100%" viewBox="0 0 1000 100" preserveAspectRatio="none">
+        {WAVES.map((d) => (
+          <Path key={d} d={d} fill={theme.accent} opacity={0.07} />
+        ))}
+      </Svg>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  slide: { alignSelf: "center", transformOrigin: "top" },
+  waves: { position: "absolute", left: 0, right: 0, bottom: 0, height: "22%" },
+});
