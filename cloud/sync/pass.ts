@@ -158,6 +158,7 @@ class SyncPass {
     const { outcome, message } = await pushDocumentToCloud(this.core, this.account, id, {
       interactive: false,
     });
+    this.checkSignIn();
     if (outcome === "offline") throw new PassEnded({ status: outcome });
     if (outcome === "auth-error") throw new PassEnded({ status: outcome, message });
     if (outcome === "transient-error") this.transientMessage ??= message;

@@ -16,6 +16,7 @@ function loadModules(store: MemoryStore, credentials: MemoryStore) {
     (await import("./platform/credentialStore")).attachCredentialStore(credentials);
     return {
       app: await import("@/app/controller"),
+      pass: await import("@/cloud/sync/pass"),
       storage: await import("@velmora/storage"),
       foreground: await import("./platform/foreground"),
       online: await import("./platform/online"),
