@@ -1,4 +1,5 @@
 import { expect, type Page, test } from "@playwright/test";
+import { press } from "../support/app";
 import { openTestPage } from "../support/testPages";
 
 const calls = (page: Page) => page.evaluate(() => window.libraryCalls);
@@ -34,18 +35,18 @@ test("signed in, the library tells of trouble and downloads a cloud-only map", a
   await page.getByTestId("jor-library-search").fill("云端");
   await expect(page.getByTestId("jor-home-auth-banner")).toHaveCount(0);
   await expect(page.getByText("另有 1 份仅在云端脑图仅匹配标题")).toBeVisible();
-  await page.getByTestId("jor-document-remote").click();
+  await press(page, "jor-document-remote");
   expect(await calls(page)).toEqual([["pullCloudDocument", "remote", true]]);
 });
 
 test("a capture empties only the fields that still hold what was sent", async ({ page }) => {
   await openTestPage(page, "library");
-  await page.getByTestId("jor-quick-capture").click();
+  await press(page, "jor-quick-capture");
   const title = page.getByTestId("jor-capture-title-input");
   const note = page.getByTestId("jor-capture-note-input");
   await title.fill(" 第一个想法 ");
   await note.fill("出处");
-  await page.getByTestId("jor-capture-save").click();
+  await press(page, "jor-capture-save");
   await title.fill("第二个想");
   await page.evaluate(() => window.finishCapture());
 
@@ -58,23 +59,23 @@ test("the import sheet keeps refused input, and a dismissed report closes the ma
   page,
 }) => {
   await openTestPage(page, "library");
-  await page.getByTestId("jor-empty-import").click();
-  await page.getByTestId("jor-import-tab-url").click();
+  await press(page, "jor-empty-import");
+  await press(page, "jor-import-tab-url");
   await page.getByTestId("jor-import-url-input").fill(" https://a.example/x ");
-  await page.getByTestId("jor-import-submit").click();
+  await press(page, "jor-import-submit");
   await expect(page.getByRole("alert")).toHaveText("下载到的文件内容为空。");
   await expect(page.getByTestId("jor-import-url-input")).toHaveValue(" https://a.example/x ");
 
-  await page.getByTestId("jor-import-tab-text").click();
+  await press(page, "jor-import-tab-text");
   await expect(page.getByRole("alert")).toHaveCount(0);
   await page.getByTestId("jor-import-filename").fill(" ");
-  await page.getByTestId("jor-import-md-mode-list").click();
+  await press(page, "jor-import-md-mode-list");
   for (const wayOut of ["jor-import-confirm-open", "jor-import-modal-close"]) {
     await page.getByTestId("jor-import-text-input").fill("- 甲");
-    await page.getByTestId("jor-import-submit").click();
+    await press(page, "jor-import-submit");
     await expect(page.getByTestId("jor-import-report-card")).toContainText("· 表格已转为备注");
-    await page.getByTestId(wayOut).click();
-    await page.getByTestId("jor-empty-import").click();
+    await press(page, wayOut);
+    await press(page, "jor-empty-import");
     await expect(page.getByTestId("jor-import-text-input")).toHaveValue("");
   }
 
@@ -92,8 +93,8 @@ test("resizing through the three layouts keeps the open sheet, its text and the 
 }) => {
   await openTestPage(page, "library", "signedIn");
   await page.getByTestId("jor-library-search").fill("周会");
-  await page.getByTestId("jor-library-more-doc-3").click();
-  await page.getByTestId("jor-library-sheet-rename").click();
+  await press(page, "jor-library-more-doc-3");
+  await press(page, "jor-library-sheet-rename");
   const field = page.getByTestId("jor-library-rename-input");
   await field.fill("改了一半");
   const mounted = await field.elementHandle();
@@ -106,4 +107,18 @@ test("resizing through the three layouts keeps the open sheet, its text and the 
     await expect(page.getByTestId("jor-library-search")).toHaveValue("周会");
   }
   expect(await mounted?.evaluate((input) => input.isConnected)).toBe(true);
+});
+
+test("purging takes two taps on the same row, with nothing in between", async ({ page }) => {
+  await openTestPage(page, "library", "trash");
+  const both = page.getByTestId("jor-trash-item-both");
+  await press(page, "jor-trash-purge-here", "jor-trash-purge-both");
+  await expect(both).toContainText("再次点击将同时从本机与云端回收站永久清除，无法恢复。");
+  await press(page, "jor-trash-restore-here");
+  await expect(page.getByRole("alert")).toHaveText("无法连接云服务");
+  await press(page, "jor-trash-purge-both");
+  expect(await calls(page)).toEqual([["restoreTrashDocument", "here"]]);
+
+  await press(page, "jor-trash-purge-both");
+  expect((await calls(page)).slice(1)).toEqual([["purgeTrashDocument", "both"]]);
 });

@@ -1,8 +1,9 @@
-import { type AppActions, type AppModel, DEFAULT_AI_STATE } from "@velmora/model";
+import { type AppActions, type AppModel, DEFAULT_AI_STATE, failure } from "@velmora/model";
 import { UiRoot, usePresentationFrame } from "@velmora/ui";
 import { useState } from "react";
 import { createAppController } from "@/app/controller";
 import { LibraryScreen } from "@/screens/library/LibraryScreen";
+import { RecentlyDeletedModal } from "@/screens/library/sheets/RecentlyDeletedModal";
 import { readyModel, sampleEntries, signedInModel } from "../support/libraryFixtures";
 
 const RUNNING_JOB = {
@@ -31,6 +32,11 @@ const MODELS: Record<string, AppModel> = {
   }),
 };
 
+const TRASH = [
+  { id: "both", title: "旧方案", deletedAt: "昨天", hasLocalCopy: true, inCloudTrash: true },
+  { id: "here", title: "", deletedAt: "昨天", hasLocalCopy: true, inCloudTrash: false },
+];
+
 const REPORT = { format: "markdown", sheetCount: 1, nodeCount: 3, warnings: ["表格已转为备注"] };
 
 declare global {
@@ -57,17 +63,14 @@ function notingActions(): AppActions {
     ...createAppController({}).engine.get().actions,
     openDocument: succeeding("openDocument"),
     closeDocument: succeeding("closeDocument"),
-    loginCloud: succeeding("loginCloud"),
-    refreshCloudCatalog: succeeding("refreshCloudCatalog"),
     pullCloudDocument: succeeding("pullCloudDocument"),
+    purgeTrashDocument: succeeding("purgeTrashDocument"),
+    restoreTrashDocument: noting("restoreTrashDocument", async () => failure("无法连接云服务")),
     runAiCreateMindmap: succeeding("runAiCreateMindmap"),
     openPhotoMindmapFlow: succeeding("openPhotoMindmapFlow"),
     importFromNativeFile: noting("importFromNativeFile", async () => ({ ...ok, canceled: true })),
     importFromText: noting("importFromText", async () => ({ ...ok, report: REPORT })),
-    importFromUrl: noting("importFromUrl", async () => ({
-      ok: false,
-      message: "下载到的文件内容为空。",
-    })),
+    importFromUrl: noting("importFromUrl", async () => failure("下载到的文件内容为空。")),
     quickCapture: noting(
       "quickCapture",
       () =>
@@ -81,6 +84,11 @@ function notingActions(): AppActions {
 function Screen() {
   const { frame } = usePresentationFrame();
   const [actions] = useState(notingActions);
+  if (location.hash === "#trash") {
+    return (
+      <RecentlyDeletedModal visible items={TRASH} {...{ actions, frame }} onClose={() => {}} />
+    );
+  }
   const model = MODELS[location.hash.slice(1)] ?? readyModel();
   return <LibraryScreen model={model} actions={actions} frame={frame} />;
 }

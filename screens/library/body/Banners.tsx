@@ -48,8 +48,7 @@ function cloudBanner({ facts, actions, store }: Library): Banner | null {
     };
   }
   if (!facts.signedIn || facts.cloudSyncState !== "error") return null;
-  const { refreshCloudCatalog } = actions;
-  const onPress = refreshCloudCatalog ? () => store.run(refreshCloudCatalog) : store.openAccount;
+  const onPress = () => store.run(actions.refreshCloudCatalog);
   return {
     testID: "jor-home-sync-error-banner",
     icon: "cloud-error",

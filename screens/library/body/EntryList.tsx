@@ -29,8 +29,8 @@ function Featured({ library, context }: LibraryProps & { context: EntryContext }
   );
 }
 
-function refreshControlOf({ facts, actions, state, store, frame: { colors } }: Library) {
-  if (!facts.signedIn || !actions.refreshCloudCatalog) return undefined;
+function refreshControlOf({ facts, state, store, frame: { colors } }: Library) {
+  if (!facts.signedIn) return undefined;
   return (
     <RefreshControl
       testID="jor-library-refresh-control"

@@ -136,7 +136,7 @@ function filteredTitle({ state, facts: { signedIn } }: Library): string {
   return locationFilter === "local" ? "本机暂无已下载脑图" : "我的脑图为空";
 }
 
-function filteredAdvice({ state, facts, store, accountAvailable }: Library) {
+function filteredAdvice({ state, facts, store }: Library) {
   if (state.collectionFilter !== "all") {
     return {
       message: "可通过文档菜单的「移至分组」或「置顶脑图」来整理。",
@@ -165,7 +165,7 @@ function filteredAdvice({ state, facts, store, accountAvailable }: Library) {
   };
   return {
     message: "本机脑图无需登录即可正常使用；登录云账户后可跨设备自动同步或查看协作文档。",
-    button: accountAvailable ? signIn : goHome,
+    button: signIn,
   };
 }
 

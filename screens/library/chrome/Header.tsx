@@ -92,7 +92,6 @@ function accountPill(facts: LibraryFacts): AccountPill {
 }
 
 export function AccountButton({ library, fillWidth }: LibraryProps & { fillWidth?: boolean }) {
-  if (!library.accountAvailable) return null;
   const { frame, store, controlsDisabled } = library;
   const { icon, text, look, label } = accountPill(library.facts);
   const [fill, border, ink] = PILL_LOOKS[look];
@@ -157,10 +156,10 @@ export function ProductHeading({
 
 /** The top of the compact and medium layouts. */
 export function TopHeader({ library }: LibraryProps) {
-  const { shortWindow, accountAvailable, metrics } = library;
+  const { shortWindow, metrics } = library;
   const { styles } = library.frame;
   // Beside the account button, a phone has no room left for the status on the heading's line.
-  const stacked = accountAvailable && metrics.width < 480;
+  const stacked = metrics.width < 480;
   return (
     <View style={[styles.libraryHeader, own.header, shortWindow && styles.libraryHeaderCompact]}>
       <View style={[FILL_ROW, !stacked && own.inline]}>

@@ -1,7 +1,7 @@
 import type { AiState } from "@velmora/model";
 import { SheetShell } from "@velmora/ui";
 import { StartCard, type StartOption } from "../body/StartCard";
-import { canImport, resolveAiActivity } from "../state/facts";
+import { resolveAiActivity } from "../state/facts";
 import type { StartTarget } from "../state/LibraryStore";
 import type { LibrarySheetProps } from "./sheetProps";
 
@@ -24,7 +24,6 @@ function waysToStart({ model, actions }: Pick<LibrarySheetProps, "model" | "acti
       icon: "import",
       title: "导入外部文档",
       desc: "选择本机 .tessun / .xmind / Markdown / OPML 文件，或打开分享链接",
-      absent: !canImport(actions),
     },
     {
       target: "methods",

@@ -40,7 +40,7 @@ export function useImportForm({ visible, model, actions, onClose }: LibrarySheet
         (() => importFromNativeFile(markdown && { markdownMode: markdown })),
       text: importFromText && (() => importFromText(drafts.text.value, name, markdown)),
       url: importFromUrl && (() => importFromUrl(drafts.url.value.trim())),
-      share: openSharedLink && (() => openSharedLink(drafts.share.value.trim())),
+      share: () => openSharedLink(drafts.share.value.trim()),
     }[mode];
   }
 

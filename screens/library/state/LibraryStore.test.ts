@@ -108,12 +108,7 @@ describe("the entry menu", () => {
   const refused = async () => ({ ok: false, message: "" }) as const;
 
   async function menuOf(state: Partial<LibraryEntry>, cloudHeldIds: string[] = []) {
-    const { store, actions } = await openLibrary({
-      exportDocument: refused,
-      syncDocumentToCloud: refused,
-      setDocumentLocalOnly: refused,
-      removeLocalCloudCopy: refused,
-    });
+    const { store, actions } = await openLibrary({ exportDocument: refused });
     const model = readyModel({ cloudAccount: ACCOUNT, cloudHeldIds });
     return buildEntryMenu({ entry: { id: "map", title: "", ...state }, model, actions, store });
   }

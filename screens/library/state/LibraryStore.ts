@@ -152,12 +152,13 @@ export class LibraryStore {
 
   /** A pull neither waits for other operations nor holds them up. */
   readonly handlePullRefresh = async (): Promise<void> => {
-    const { refreshCloudCatalog } = this.actions;
-    if (!this.inputs.model.cloudAccount || !refreshCloudCatalog || this.get().refreshing) return;
+    if (!this.inputs.model.cloudAccount || this.get().refreshing) return;
     this.set({ refreshing: true, screenError: "" });
-    const result = await refreshCloudCatalog().catch((error: unknown) =>
-      failure(error instanceof Error ? error.message : "同步刷新未完成，请重试。"),
-    );
+    const result = await this.actions
+      .refreshCloudCatalog()
+      .catch((error: unknown) =>
+        failure(error instanceof Error ? error.message : "同步刷新未完成，请重试。"),
+      );
     this.set({ refreshing: false, ...(!result.ok && { screenError: result.message }) });
   };
 
@@ -185,10 +186,9 @@ export class LibraryStore {
   }
 
   readonly openUnifiedEntry = (entry: LibraryEntry): Promise<boolean> => {
-    const { pullCloudDocument } = this.actions;
-    if (!isCloudOnly(entry) || !pullCloudDocument) return this.openDocument(entry.id);
+    if (!isCloudOnly(entry)) return this.openDocument(entry.id);
     this.dismissKeyboard();
-    return this.run(() => pullCloudDocument(entry.id, true));
+    return this.run(() => this.actions.pullCloudDocument(entry.id, true));
   };
 
   readonly handleCreateNewDocument = (): Promise<boolean> => {

@@ -89,7 +89,6 @@ function contentRows(sources: MenuSources): Row[] {
 function localOnlyRow(sources: MenuSources): Row {
   const { entry, model } = sources;
   const { setDocumentLocalOnly } = sources.actions;
-  if (!setDocumentLocalOnly) return undefined;
   const setTo = (localOnly: boolean) =>
     running(sources, (id) => setDocumentLocalOnly(id, localOnly));
   if (entry.syncStatus === "local-only") {
@@ -111,11 +110,9 @@ function cloudRows(sources: MenuSources): Row[] {
   return [
     writable &&
       entry.syncStatus === "error" &&
-      syncDocumentToCloud &&
       row("sync", "重试云端同步", "cloud", running(sources, syncDocumentToCloud)),
     writable && localOnlyRow(sources),
     expendable &&
-      removeLocalCloudCopy &&
       row(
         "remove-local",
         "移除本机下载副本（云端保留）",
@@ -128,7 +125,7 @@ function cloudRows(sources: MenuSources): Row[] {
 function deleteRow(sources: MenuSources): Row {
   const { entry, actions } = sources;
   if (isViewer(entry)) return undefined;
-  const trash = (isCloudOnly(entry) && actions.trashCloudDocument) || actions.deleteDocument;
+  const trash = isCloudOnly(entry) ? actions.trashCloudDocument : actions.deleteDocument;
   return { ...row("delete", "移入回收站", "delete", running(sources, trash)), danger: true };
 }
 

@@ -1,4 +1,4 @@
-import { type AiState, type AppActions, type AppModel, MAX_LOCAL_DOCUMENTS } from "@velmora/model";
+import { type AiState, type AppModel, MAX_LOCAL_DOCUMENTS } from "@velmora/model";
 
 const RUNNING_STATUSES = ["queued", "running", "validating", "finalizing", "pending", "processing"];
 
@@ -48,8 +48,3 @@ export function selectLibraryFacts(model: AppModel, baseEntries: AppModel["entri
 }
 
 export type LibraryFacts = ReturnType<typeof selectLibraryFacts>;
-
-export function canImport(actions: AppActions): boolean {
-  const { importFromNativeFile, importFromText, importFromUrl, openSharedLink } = actions;
-  return Boolean(importFromNativeFile || importFromText || importFromUrl || openSharedLink);
-}

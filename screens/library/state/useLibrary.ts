@@ -109,7 +109,6 @@ export function useLibrary(inputs: LibraryInputs, frame: PresentationFrame) {
     /** For the controls that open or create a document. */
     workDisabled: controlsDisabled || !libraryReady,
     searching: state.searchQuery.trim() !== "",
-    accountAvailable: facts.signedIn || actions.loginCloud !== undefined,
     shortWindow: metrics.height < 460,
   });
 }

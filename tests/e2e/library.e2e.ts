@@ -1,0 +1,182 @@
+import { expect, type Page, test } from "@playwright/test";
+import {
+  chooseFromDocumentMenu,
+  createMap,
+  leaveMap,
+  libraryEntry,
+  openApp,
+  openMap,
+  PHONE,
+  press,
+  SEED_TITLE,
+  TABLET,
+  topic,
+} from "../support/app";
+
+const SEED = "jor-doc-seed";
+
+/** The listed maps, in order. An entry's spoken label begins with its title. */
+async function expectTitles(page: Page, titles: string[]) {
+  const entries = page.getByTestId("jor-library").getByTestId(/^jor-document-/);
+  const labels = () => entries.evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel ?? ""));
+  await expect
+    .poll(async () => (await labels()).map((label) => label.split(/[，（]/)[0]))
+    .toEqual(titles);
+}
+
+async function chooseForMap(page: Page, title: string, row: string) {
+  await page.getByRole("button", { name: `更多操作，${title}`, exact: true }).click();
+  await press(page, `jor-library-sheet-${row}`);
+}
+
+async function rename(page: Page, from: string, to: string) {
+  await chooseForMap(page, from, "rename");
+  await page.getByTestId("jor-library-rename-input").fill(to);
+  await press(page, "jor-library-sheet-done");
+  await expect(page.getByTestId("jor-library-entry-sheet")).toHaveCount(0);
+}
+
+/** Reloads once the writes under way are through: a transaction waits for all earlier ones. */
+async function reload(page: Page) {
+  await page.evaluate(async () => {
+    for (const { name = "" } of await indexedDB.databases()) {
+      await new Promise((done) => {
+        const opening = indexedDB.open(name);
+        opening.onsuccess = () => {
+          const { result } = opening;
+          result.transaction([...result.objectStoreNames], "readwrite").oncomplete = done;
+        };
+      });
+    }
+  });
+  await page.reload();
+  await expect(page.getByTestId("jor-new")).toBeEnabled();
+}
+
+for (const [name, viewport] of Object.entries({ phone: PHONE, tablet: TABLET })) {
+  test.describe(name, () => {
+    test.use({ viewport });
+    test.beforeEach(({ page }) => openApp(page));
+
+    test("maps are duplicated, renamed, sorted and pinned", async ({ page }) => {
+      await chooseForMap(page, SEED_TITLE, "duplicate");
+      await rename(page, `${SEED_TITLE} 副本`, "安排");
+      await chooseForMap(page, SEED_TITLE, "duplicate");
+      await rename(page, `${SEED_TITLE} 副本`, "总结");
+      await expectTitles(page, ["总结", "安排", SEED_TITLE]);
+      await press(page, "jor-library-sort-title");
+      await expectTitles(page, ["安排", SEED_TITLE, "总结"]);
+
+      // The map opened last is featured, until a pin takes its place.
+      await openMap(page);
+      await leaveMap(page);
+      await expect(libraryEntry(page, "接着思考")).toContainText(SEED_TITLE);
+      await libraryEntry(page, "安排").hover();
+      await page.mouse.down();
+      await expect(page.getByTestId("jor-library-entry-sheet")).toBeVisible();
+      await page.mouse.up();
+      await press(page, "jor-library-sheet-pin");
+      await expect(page.getByText("接着思考")).toHaveCount(0);
+
+      await reload(page);
+      await expectTitles(page, ["安排", "总结", SEED_TITLE]);
+      await press(page, "jor-collection-chip-pinned");
+      await expectTitles(page, ["安排"]);
+    });
+
+    test("a collection gathers maps, and dissolving it deletes none", async ({ page }) => {
+      await chooseForMap(page, SEED_TITLE, "collection");
+      await page.getByTestId("jor-collection-quick-input").fill("  产品   研发 ");
+      await press(page, "jor-collection-quick-create");
+      await page.getByTestId("jor-collection-bar").getByText("产品 研发").click();
+      await createMap(page);
+      await leaveMap(page);
+      const badges = page.getByTestId(/^jor-collection-badge-/);
+      await expect(badges).toHaveText(["产品 研发", "产品 研发"]);
+
+      await press(page, "jor-collection-manage");
+      await page.getByTestId("jor-collections-new-input").fill("产品 研发");
+      await press(page, "jor-collections-create-btn");
+      await expect(page.getByRole("alert")).toHaveText("已存在同名分组");
+      await page.getByTestId(/^jor-collection-rename-start-/).click();
+      await page.getByTestId("jor-collection-rename-input").fill("工作");
+      await press(page, "jor-collection-rename-save");
+      await expect(badges).toHaveText(["工作", "工作"]);
+      await reload(page);
+      await expect(badges).toHaveText(["工作", "工作"]);
+
+      await press(page, "jor-collection-manage");
+      await page.getByTestId(/^jor-collection-dissolve-start-/).click();
+      await expect(page.getByText("组内的 2 份脑图不会被删除")).toBeVisible();
+      await page.getByTestId(/^jor-collection-dissolve-confirm-/).click();
+      await expect(badges).toHaveCount(0);
+      await expect(page.getByTestId(/^jor-document-/)).toHaveCount(2);
+    });
+
+    test("a captured thought is found by its note, and opened there", async ({ page }) => {
+      await press(page, "jor-quick-capture", "jor-capture-save");
+      await expect(page.getByRole("alert")).toHaveText("请输入要记录的想法。");
+      await page.getByTestId("jor-capture-title-input").fill("周末读书");
+      await page.getByTestId("jor-capture-note-input").fill("先看 Kahneman 那本");
+      await press(page, "jor-capture-save");
+      await expect(page.getByText("已记入「收件箱」，可继续记录下一条。")).toBeVisible();
+      await page.getByTestId("jor-capture-title-input").fill("买咖啡");
+      await press(page, "jor-capture-save-open");
+      await expect(topic(page, "买咖啡")).toBeVisible();
+      await leaveMap(page);
+
+      await reload(page);
+      await page.getByTestId("jor-library-search").fill("kahneman");
+      await expectTitles(page, ["收件箱"]);
+      await page.getByRole("button", { name: "周末读书，位于收件箱" }).click();
+      await expect(topic(page, "周末读书")).toBeVisible();
+      await leaveMap(page);
+      await page.getByTestId("jor-library-search").fill("没有这个词");
+      await expect(page.getByText("没有匹配的脑图")).toBeVisible();
+    });
+
+    test("the trash restores a map, and purges it for good", async ({ page }) => {
+      await chooseForMap(page, SEED_TITLE, "delete");
+      await expect(page.getByText("从一个中心想法开始")).toBeVisible();
+      await reload(page);
+      await press(page, "jor-filter-trash", `jor-trash-restore-${SEED}`, "jor-filter-mine");
+      await expectTitles(page, [SEED_TITLE]);
+
+      await chooseForMap(page, SEED_TITLE, "delete");
+      await press(page, "jor-filter-trash", `jor-trash-purge-${SEED}`, `jor-trash-purge-${SEED}`);
+      await expect(page.getByText("回收站为空")).toBeVisible();
+      await reload(page);
+      await expect(page.getByText("本机 · 0 份脑图")).toBeVisible();
+      await press(page, "jor-empty-example");
+      await expect(page.getByTestId("jor-editor")).toBeVisible();
+    });
+
+    test("maps start from an official method and from a harvested one", async ({ page }) => {
+      await press(page, "jor-start-more", "jor-quick-methods");
+      await page.getByTestId("jor-methods-topic-input").fill(" 换工作 ");
+      await page.getByRole("button", { name: "使用第一性原理新建脑图" }).click();
+      await expect(topic(page, "基本事实")).toBeAttached();
+      await chooseFromDocumentMenu(page, "jor-doc-harvest");
+      await page.getByTestId("jor-harvest-title-input").fill("我的拆解");
+      await press(page, "jor-harvest-confirm");
+      await expect(page.getByTestId("jor-harvest-method-modal")).toHaveCount(0);
+      await leaveMap(page);
+
+      await reload(page);
+      await press(page, "jor-start-more", "jor-quick-methods", "jor-methods-tab-personal");
+      await expect(page.getByText("来自：换工作")).toBeVisible();
+      await page.getByTestId("jor-methods-topic-input").fill("搬家");
+      await page.getByTestId(/^jor-personal-method-start-/).click();
+      await expect(topic(page, "基本事实")).toBeAttached();
+      await leaveMap(page);
+      await expectTitles(page, ["搬家", "换工作", SEED_TITLE]);
+
+      await press(page, "jor-start-more", "jor-quick-methods");
+      const remove = page.getByTestId(/^jor-personal-method-delete-/);
+      await remove.click();
+      await expect(remove).toHaveText("确认删除");
+      await remove.click();
+      await expect(page.getByText("尚未收藏个人思考方法")).toBeVisible();
+    });
+  });
+}
