@@ -97,9 +97,10 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
   const { frame, editing, busy, selectedGroup, initialViewport, viewportRef } = inputs;
   const { colors } = frame;
   const [size, onLayoutSize] = useViewSize();
-  const { layout, queue, locate } = useMeasuredLayout(inputs, size);
+  const { layout, queue, camera } = useMeasuredLayout(inputs, size);
   const { paint, projection, canvas } = layout;
-  const { drag, gate, presses, ...watch } = useMapInteraction({ inputs, projection, canvas });
+  const scene = { inputs, projection, canvas, beforeFreePlacement: camera.beforeFreePlacement };
+  const { drag, gate, presses, ...watch } = useMapInteraction(scene);
   const drawn = useDrawnMap(inputs, canvas, drag);
   const safeInsets = useSafeInsets(inputs);
   useLargeMapReport(inputs, canvas);
@@ -165,7 +166,7 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
             topics={drawn.topics}
             drag={drag}
             context={context}
-            onFocusEdit={locate}
+            onFocusEdit={camera.locate}
           />
           <GroupControls
             canvas={drawn.shapes}

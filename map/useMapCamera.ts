@@ -5,7 +5,7 @@ import {
   rectCenter,
   type ViewportPose,
 } from "@velmora/geometry";
-import { useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { BatchTiming } from "./canvas/measurementQueue";
 import type { DocumentViewInputs } from "./documentViewInputs";
 import { useLatest } from "./useLatest";
@@ -78,7 +78,9 @@ function useFollowing({ inputs, canvas, size }: CameraScene, latest: () => Camer
   }, [latest, selectedId]);
 }
 
-function nearestToCenter({ positions }: MapCanvas, pose: ViewportPose, size: ViewSize) {
+function nearestToCenter({ inputs, canvas: { positions }, size }: CameraScene) {
+  const pose = inputs.viewportRef.current?.getViewport();
+  if (!pose || !size) return undefined;
   const x = (size.width / 2 - pose.x) / pose.scale;
   const y = (size.height / 2 - pose.y) / pose.scale;
   let nearest: NodePosition | undefined;
@@ -96,38 +98,40 @@ type Correction = (scene: CameraScene) => void;
 const fitAgain: Correction = ({ inputs }) =>
   inputs.viewportRef.current?.fitContent({ animated: false });
 
-/** Moves the camera as far as the topic in the middle of the view will have moved. */
-function holdingStill({ inputs, canvas, size }: CameraScene): Correction | undefined {
-  const viewport = inputs.viewportRef.current;
-  const before = viewport && size && nearestToCenter(canvas, viewport.getViewport(), size);
-  if (!before) return undefined;
-  return (next) => {
-    const after = next.canvas.byId.get(before.node.id) ?? before;
+/** Moves the camera as far as the topic will have moved. */
+function holdingStill(before: NodePosition | undefined): Correction {
+  return ({ inputs, canvas }) => {
+    const viewport = inputs.viewportRef.current;
+    const after = before && canvas.byId.get(before.node.id);
+    if (!viewport || !before || !after) return;
     const { scale, x, y } = viewport.getViewport();
     const [dx, dy] = [(after.x - before.x) * scale, (after.y - before.y) * scale];
     viewport.restoreViewport({ scale, x: x - dx, y: y - dy });
   };
 }
 
-/** Returns the function to call before measured heights move the topics. */
-function useCorrection({ canvas }: CameraScene, latest: () => CameraScene) {
+/** Each of the returned functions announces a layout that the camera has to make up for. */
+function useCorrections({ canvas }: CameraScene, latest: () => CameraScene) {
   const correction = useRef<Correction>(undefined);
   useLayoutEffect(() => {
     correction.current?.(latest());
     correction.current = undefined;
   }, [canvas, latest]);
 
-  return useCallback(
-    ({ first, waited }: BatchTiming) => {
-      const scene = latest();
-      const { initialViewport, editing } = scene.inputs;
+  const [announcers] = useState(() => ({
+    beforeMeasuredLayout({ first, waited }: BatchTiming) {
+      const { initialViewport, editing } = latest().inputs;
       // Topics that grow out of sight would push away what the camera has just come to rest on.
-      if (waited) correction.current = holdingStill(scene);
+      if (waited) correction.current = holdingStill(nearestToCenter(latest()));
       // The first fit went by estimated heights.
       else if (first && !initialViewport && !editing) correction.current = fitAgain;
     },
-    [latest],
-  );
+    /** A topic put beyond the top or the left edge moves the canvas's origin, and all on it. */
+    beforeFreePlacement() {
+      correction.current = holdingStill(latest().canvas.positions[0]);
+    },
+  }));
+  return announcers;
 }
 
 /** The camera moves that the map makes by itself. */
@@ -135,11 +139,11 @@ export function useMapCamera(scene: CameraScene) {
   const latest = useLatest(scene);
   usePlacement(scene, latest);
   useFollowing(scene, latest);
-  const beforeRelayout = useCorrection(scene, latest);
+  const corrections = useCorrections(scene, latest);
   const locate = useCallback(() => revealSelectedNode(latest(), true), [latest]);
   useEffect(() => {
     latest().inputs.onLocateReady(locate);
     return () => latest().inputs.onLocateReady(null);
   }, [latest, locate]);
-  return { locate, beforeRelayout };
+  return { locate, ...corrections };
 }

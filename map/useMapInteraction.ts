@@ -23,8 +23,10 @@ export function useMapInteraction(scene: DragScene) {
           gate.touchStarted(nativeEvent.touches.length);
           return false;
         },
-        onTouchEnd({ nativeEvent }: GestureResponderEvent) {
-          if (nativeEvent.touches.length === 0) gate.touchesEnded();
+        onTouchEnd(event: GestureResponderEvent) {
+          // A browser would follow a hold with a click, on the menu that the hold has just opened.
+          if (!gate.allowsTap() && event.cancelable) event.preventDefault();
+          if (event.nativeEvent.touches.length === 0) gate.touchesEnded();
         },
         onTouchCancel: gate.touchesEnded,
       },

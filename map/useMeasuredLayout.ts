@@ -13,7 +13,7 @@ import type { ViewSize } from "./useViewSize";
 export function useMeasuredLayout(inputs: DocumentViewInputs, size: ViewSize | null) {
   const [measurements, setMeasurements] = useState<Measurements>(() => new Map());
   const layout = useSheetLayout(inputs, size, measurements);
-  const { locate, beforeRelayout } = useMapCamera({ inputs, canvas: layout.canvas, size });
+  const camera = useMapCamera({ inputs, canvas: layout.canvas, size });
   const latestCanvas = useLatest(layout.canvas);
 
   const [queue] = useState(() => {
@@ -23,11 +23,11 @@ export function useMeasuredLayout(inputs: DocumentViewInputs, size: ViewSize | n
       const large = needsCulling(canvas);
       const next = withReports(known, reports, { byId: canvas.byId, large }, PixelRatio.get());
       if (next === known) return;
-      beforeRelayout(timing);
+      camera.beforeMeasuredLayout(timing);
       known = next;
       setMeasurements(next);
     });
   });
   useEffect(() => queue.cancel, [queue]);
-  return { layout, queue, locate };
+  return { layout, queue, camera };
 }

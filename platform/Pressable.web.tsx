@@ -1,3 +1,4 @@
+import { useRef } from "react";
 import { Pressable as BasePressable, type PressableProps, View } from "react-native";
 import { isTyping } from "./focus.web";
 
@@ -9,13 +10,34 @@ const keepTyping = {
   },
 };
 
+/** A lifted finger clicks whatever is under it by then, such as the menu that its long press opened. */
+function useLongPress({ onLongPress, onTouchStart, onTouchEnd }: PressableProps): PressableProps {
+  const held = useRef(false);
+  if (!onLongPress) return {};
+  return {
+    onTouchStart(event) {
+      held.current = false;
+      onTouchStart?.(event);
+    },
+    onLongPress(event) {
+      held.current = true;
+      onLongPress(event);
+    },
+    onTouchEnd(event) {
+      if (held.current && event.cancelable) event.preventDefault();
+      onTouchEnd?.(event);
+    },
+  };
+}
+
 /** react-native-web has no `hitSlop`: an invisible child reaches past the control's edges. */
 export function Pressable({ hitSlop, children, ...props }: PressableProps) {
+  const longPress = useLongPress(props);
   const slop = typeof hitSlop === "number" && (
     <View style={{ position: "absolute", inset: -hitSlop, zIndex: -1 }} />
   );
   return (
-    <BasePressable {...props} {...keepTyping}>
+    <BasePressable {...props} {...keepTyping} {...longPress}>
       {(state) => (
         <>
           {slop}

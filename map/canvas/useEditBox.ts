@@ -7,8 +7,12 @@ import { widthForField } from "./topicWidth";
 /** The room that the edited topic needs for what has been typed. */
 export function useEditBox(editing: InlineEdit | null, viewHeight: number) {
   const editingId = editing?.id;
-  const [content, setContent] = useState({ editingId, height: 0 });
-  if (content.editingId !== editingId) setContent({ editingId, height: 0 });
+  const width = editing ? widthForField(editing.text) : 0;
+  const [held, setContent] = useState({ editingId, width, height: 0 });
+  let content = held.editingId === editingId ? held : { editingId, width, height: 0 };
+  // Within one edit the box never narrows again, which would only cost another layout.
+  if (width > content.width) content = { ...content, width };
+  if (content !== held) setContent(content);
   const onHeight = useCallback(
     (height: number) => setContent((last) => (last.height === height ? last : { ...last, height })),
     [],
@@ -20,7 +24,7 @@ export function useEditBox(editing: InlineEdit | null, viewHeight: number) {
   return {
     onHeight,
     editingId,
-    editingWidth: widthForField(editing.text),
+    editingWidth: content.width,
     editingHeight: Math.max(
       nodeHeight,
       Math.min(tallest, content.height + 2 * TOPIC_INSET.vertical),

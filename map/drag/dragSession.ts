@@ -15,6 +15,7 @@ export interface DragScene {
   inputs: DocumentViewInputs;
   projection: TreeProjection;
   canvas: MapCanvas;
+  beforeFreePlacement: () => void;
 }
 
 export function canDrag(inputs: DocumentViewInputs): boolean {
@@ -34,9 +35,10 @@ function drop(event: NodeDragEvent, { placement }: DropEvaluation, scene: DragSc
   const { baseRects, placedRects, parents } = scene.projection;
   if (placement && onMoveNode) {
     onMoveNode(nodeId, placement.parentId, placement.index);
-  } else if (baseRects[nodeId]) {
+  } else if (onSetNodeCanvasOffset && baseRects[nodeId]) {
     const offset = resolvedCanvasOffset(baseRects, placedRects, parents, nodeId, { x, y });
-    onSetNodeCanvasOffset?.(nodeId, offset);
+    scene.beforeFreePlacement();
+    onSetNodeCanvasOffset(nodeId, offset);
   }
 }
 
