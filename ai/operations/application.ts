@@ -94,6 +94,10 @@ export async function applyPlan(
 ): Promise<EngineChange> {
   const { taskType, planHash, targetDocumentId: documentId, targetSheetId: sheetId } = plan;
   const { deviceId } = request;
+  // The role can have been lowered since the draft was asked for.
+  const shown = core.latestModel.document;
+  if (shown?.id === documentId && shown.readonly)
+    throw new Error("这份脑图是只读的，无法采纳 AI 草稿。");
   const permit = await requestAiApplicationPermit(account, draftId, {
     deviceId,
     targetDocumentId: documentId,

@@ -46,6 +46,7 @@ function followAccount(ai: AiRuntime): void {
   );
   core.on("overviewRefreshing", (account, include) => include(loadOverview(ai, account)));
   core.on("overviewRefreshed", (account) => void flush(account));
+  core.on("foregroundChanged", (active) => active && withAccount(flush));
   core.on("modelChanged", ({ cloudOnline }, previous) => {
     if (cloudOnline && !previous.cloudOnline) withAccount(flush);
   });

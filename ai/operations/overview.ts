@@ -13,7 +13,9 @@ export async function loadOverview(ai: AiRuntime, account: CloudAccount) {
 }
 
 export async function flushReceipts(ai: AiRuntime, account: CloudAccount) {
-  const result = await flushPendingAiReceipts(account);
+  let result = await flushPendingAiReceipts(account);
+  // A flush that was already under way has not seen the newest receipt.
+  if (result.pendingCount > 0 && !result.deferred) result = await flushPendingAiReceipts(account);
   if (result.authError) ai.failureOf(account, result.authError);
   return result;
 }

@@ -43,7 +43,7 @@ export const QuoteSchema = v.object({
 
 export type AiQuote = v.InferOutput<typeof QuoteSchema>;
 
-export const AI_SOURCE_KINDS = ["text", "markdown", "docx", "pdf", "images"] as const;
+const AI_SOURCE_KINDS = ["text", "markdown", "docx", "pdf", "images"] as const;
 
 const BlockSchema = v.object({
   id: v.string(),

@@ -45,7 +45,7 @@ const KIND_SIGNS = [
 
 const SUPPORTED_NAME = /(?:^|\.)(?:txt|md|markdown|docx|pdf)$/i;
 
-export function inferJorAiSourceKind(fileName: string, mimeType = ""): keyof typeof MIME_TYPES {
+function inferJorAiSourceKind(fileName: string, mimeType = ""): keyof typeof MIME_TYPES {
   const sign = KIND_SIGNS.find(
     ([, name, type]) => name.test(fileName.trim()) || type.test(mimeType),
   );

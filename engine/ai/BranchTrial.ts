@@ -1,9 +1,6 @@
-import type { AiContext, AiOperation } from "@velmora/format";
+import type { AiOperation } from "@velmora/format";
 import { branchOf, flatten, type Topic } from "../documents/content";
-import { sameValue } from "../documents/crdt/fields";
-import { contextNodesOf } from "./context";
-
-type Node = AiContext["nodes"][number];
+import { contextNodesOf, isSameNode, type ContextNode as Node } from "./context";
 
 interface Entry {
   readonly node: Node;
@@ -36,7 +33,10 @@ export class BranchTrial {
       const node = now.get(id);
       const childIds = children.map((child) => child.id);
       if (node) {
-        return [id, { node, childIds, state: sameValue(node, before.get(id)) ? "open" : "edited" }];
+        return [
+          id,
+          { node, childIds, state: isSameNode(node, before.get(id)) ? "open" : "edited" },
+        ];
       }
       const blank = { id, parentId: parent?.id ?? null, title: "", note: "" };
       return [id, { node: blank, childIds, state: "private" }];

@@ -5,12 +5,11 @@ import {
   type AiOperation,
 } from "@velmora/format";
 import { findSheet, findTopic } from "../documents/content";
-import { sameValue } from "../documents/crdt/fields";
 import type { SheetEditor } from "../documents/editing/SheetEditor";
 import type { Library } from "../documents/Library";
 import { refuse } from "../documents/refuse";
 import { BranchTrial } from "./BranchTrial";
-import { contextNodesOf } from "./context";
+import { contextNodesOf, isSameNode } from "./context";
 import { aiMark, aiTopic, type Choices, digestOf, editRevertibly, type Plan } from "./plan";
 
 const isDestructive = ({ operations }: AiChangeGroup) =>
@@ -95,7 +94,9 @@ export function planBranch(library: Library, draft: AiDraftOf<"branch">, choices
   if (selectedGroupIds) checkRemovals();
 
   const operations = groups.flatMap((group) => group.operations);
-  const isUnchanged = sameValue(contextNodesOf(root), seen);
+  const now = contextNodesOf(root);
+  const isUnchanged =
+    now.length === seen.length && now.every((node, at) => isSameNode(node, seen[at]));
   return {
     preview: {
       taskType: "branch",

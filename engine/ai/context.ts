@@ -2,13 +2,15 @@ import { type AiContext, isRecord, PRIVATE_SCOPE_PREFIX, STAGE_EXTENSION } from 
 import { branchOf, flatten, type Topic } from "../documents/content";
 import { refuse } from "../documents/refuse";
 
+export type ContextNode = AiContext["nodes"][number];
+
 function isMarkedPrivate({ data }: Topic): boolean {
   const privacy = data.extensions?.[STAGE_EXTENSION];
   return isRecord(privacy) && privacy.visibility === "private";
 }
 
 /** The branch without its private topics and all below them. Empty when it lies in such a part. */
-export function publicBranchOf(root: Topic): Topic[] {
+function publicBranchOf(root: Topic): Topic[] {
   for (let above: Topic | undefined = root; above; above = above.parent) {
     if (isMarkedPrivate(above)) return [];
   }
@@ -16,13 +18,17 @@ export function publicBranchOf(root: Topic): Topic[] {
 }
 
 /** Titles and notes only. A presenter's private note stays behind even on a public topic. */
-export function contextNodesOf(root: Topic): AiContext["nodes"] {
+export function contextNodesOf(root: Topic): ContextNode[] {
   return publicBranchOf(root).map((topic) => ({
     id: topic.id,
     parentId: topic === root ? null : (topic.parent?.id ?? null),
     title: topic.data.title,
     note: topic.data.note?.text ?? "",
   }));
+}
+
+export function isSameNode(node: ContextNode, seen: ContextNode | undefined): boolean {
+  return (["id", "parentId", "title", "note"] as const).every((key) => node[key] === seen?.[key]);
 }
 
 export function buildContext(

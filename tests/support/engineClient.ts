@@ -20,6 +20,17 @@ function inProcess(): Transport {
   };
 }
 
+/** The shown sheet on one line, such as "计划(设计(草图 评审) 开发)". */
+export function outlineOf({ nodes, rootId }: EngineDocument): string {
+  const children = Map.groupBy(nodes, ({ parentId }) => parentId);
+  const line = ({ id, title }: DocumentNode): string =>
+    children.has(id) ? `${title}(${children.get(id)?.map(line).join(" ")})` : title;
+  return nodes
+    .filter(({ id }) => id === rootId)
+    .map(line)
+    .join("");
+}
+
 /** A typed client of the real engine, by default a new one in this process. */
 export class EngineClient {
   private shown: EngineDocument | null = null;
@@ -80,16 +91,8 @@ export class EngineClient {
     return this.topic(title).id;
   }
 
-  /** The shown sheet on one line, such as "计划(设计(草图 评审) 开发)". */
   outline(): string {
-    const { nodes, rootId } = this.document;
-    const children = Map.groupBy(nodes, ({ parentId }) => parentId);
-    const line = ({ id, title }: DocumentNode): string =>
-      children.has(id) ? `${title}(${children.get(id)?.map(line).join(" ")})` : title;
-    return nodes
-      .filter(({ id }) => id === rootId)
-      .map(line)
-      .join("");
+    return outlineOf(this.document);
   }
 
   async bundle(id = this.document.id) {

@@ -1,0 +1,185 @@
+import { sha256Hex } from "@velmora/format";
+import type { PhotoMindmapTarget } from "@velmora/model";
+import { expect, it, onTestFinished, vi } from "vitest";
+import { aiDevice, PERMIT, START } from "@/tests/support/aiDevice";
+import { eventually, holdNext } from "@/tests/support/cloudDevices";
+import { succeeds } from "@/tests/support/device";
+import { ONE_PIXEL_PNG } from "@/tests/support/foreignFiles";
+import { createGate } from "@/tests/support/gate";
+
+const bytesOf = (name: string) => Buffer.concat([ONE_PIXEL_PNG, Buffer.from(name)]);
+
+function photo(name: string) {
+  const bytes = bytesOf(name);
+  const base64 = bytes.toString("base64");
+  return { localId: name, name, mimeType: "image/png", base64, byteLength: bytes.length };
+}
+
+async function photoDevice() {
+  const ai = await aiDevice();
+  const { phone } = ai;
+  const run = () => phone.actions.runPhotoMindmapGeneration?.();
+  const flow = () => phone.model.aiState.photoSession;
+  return {
+    ...ai,
+    run,
+    flow,
+    stage(names: string[], target: PhotoMindmapTarget = { mode: "new" }) {
+      phone.actions.openPhotoMindmapFlow?.(target);
+      phone.actions.setPhotoMindmapStagedPhotos?.(names.map(photo));
+      phone.actions.updatePhotoMindmapOptions?.({ detail: "concise" });
+    },
+    async review() {
+      await succeeds(run());
+      await succeeds(run());
+      const review = flow()?.review;
+      if (!review) throw new Error("Nothing is under review");
+      return review;
+    },
+    apply: (choices = {}) =>
+      phone.actions.applyPhotoMindmapReview?.({ attachReferencePhotos: true, ...choices }),
+    folded: () =>
+      phone.modules.storage.getOrCreateViewCell(phone.document.id).getSnapshot().value
+        ?.collapsedIds,
+  };
+}
+
+it("makes a map of the reviewed topics, whose photos show and outlive the clean-up", async () => {
+  const { phone, stage, review, apply, flow, outline, folded } = await photoDevice();
+  stage(["板书.png", "习题.png"]);
+  const { previewNodes = [] } = (await review()).draft;
+  expect(previewNodes.at(-1)?.evidence?.[0]?.blockId).toBe("img_2");
+  const [root = "", branch = "", point = ""] = previewNodes.map(({ id }) => id);
+  await succeeds(
+    apply({
+      selectedNodeIds: [root, branch, point],
+      fieldOverrides: { [`${root}:title`]: "勾股" },
+    }),
+  );
+
+  expect(outline()).toBe(
+    "勾股(第 1 张图的要点(核心概念) 参考原图(图 1 · 板书.png 图 2 · 习题.png))",
+  );
+  expect(flow()).toBeNull();
+  expect(folded()).toEqual([phone.topic("参考原图").id]);
+  const assetId = `sha256:${sha256Hex(bytesOf("板书.png"))}`;
+  await eventually(() => expect(phone.model.assetDataUris).toHaveProperty([assetId]));
+
+  await succeeds(phone.actions.closeDocument());
+  vi.setSystemTime(Date.now() + 3_600_000);
+  onTestFinished(() => void vi.useRealTimers());
+  await succeeds(phone.actions.gcOrphanAssets());
+  expect(await phone.modules.storage.loadMobileAssetAsync(assetId)).not.toBeNull();
+});
+
+it("appends below a private topic without naming it, and reverts around manual edits", async () => {
+  const { service, phone, openMap, stage, review, apply, outline, folded, receipts } =
+    await photoDevice();
+  await openMap("预算\n  底价");
+  await succeeds(phone.actions.setNodeStagePrivacy(phone.topic("预算").id, "private"));
+  const { id: documentId, activeSheetId: sheetId } = phone.document;
+  const parentNodeId = phone.topic("底价").id;
+  stage(["单.png"], { mode: "append", documentId, sheetId, parentNodeId, parentTitle: "底价" });
+  await review();
+  await succeeds(apply());
+  expect(outline()).toMatch(/^计划\(预算\(底价\(第 1 张图的要点\(.*\) 参考原图\(/);
+  expect(folded()).toContain(phone.topic("参考原图").id);
+
+  await succeeds(phone.actions.pasteOutlineText(parentNodeId, "手写"));
+  await succeeds(phone.actions.revertLastAiApply?.());
+  expect(outline()).toBe("计划(预算(底价(手写)))");
+  expect(receipts()).toEqual(["apply", "revert"]);
+  expect(JSON.stringify(service.traffic.sent(/\/v1\/ai/))).not.toMatch(/预算|底价/);
+});
+
+it("starts only from a quote for what is on screen, or from a free one", async () => {
+  const { service, phone, stage, run, flow } = await photoDevice();
+  const quoteWith = (fields: object) =>
+    service.traffic.on("POST /v1/ai/quotes", { garble: (quote) => ({ ...quote, ...fields }) });
+  stage(["a.png"]);
+  await succeeds(run());
+  phone.actions.updatePhotoMindmapOptions?.({ instruction: "公式" });
+  quoteWith({ expiresAt: "2000-01-01T00:00:00Z" });
+  await succeeds(run());
+  expect(flow()?.pendingQuote).not.toBeNull();
+  expect(service.traffic.sent(START)).toEqual([]);
+
+  quoteWith({ pricePoints: 0 });
+  await succeeds(run());
+  expect(service.traffic.sent("POST /v1/ai/quotes")).toHaveLength(3);
+  expect(flow()?.stage).toBe("review");
+});
+
+it("keeps the photos and cancels the task when stopped before the start is answered", async () => {
+  const { service, phone, account, stage, run, flow } = await photoDevice();
+  service.state.ai.readsUntilDelivery = Number.POSITIVE_INFINITY;
+  stage(["a.png"]);
+  await succeeds(run());
+  const start = holdNext(service, START);
+  const waiting = run();
+  await start.reached();
+  await succeeds(phone.actions.cancelPhotoMindmapGeneration?.());
+  expect(await waiting).toMatchObject({ canceled: true });
+  expect(flow()).toMatchObject({ stage: "staging", stagedPhotos: [{ name: "a.png" }] });
+
+  start.release();
+  await eventually(() => expect([...account.runs.values()][0]?.task.status).toBe("CANCELED"));
+  expect(account.credits).toEqual({ available: 100, held: 0 });
+});
+
+it("leaves a newer flow alone when an older run or application ends", async () => {
+  const { service, phone, stage, run, review, apply, flow } = await photoDevice();
+  stage(["旧.png"]);
+  await succeeds(run());
+  const gate = createGate();
+  phone.page.intercept = ({ action }) => (action === "previewAiDraft" ? gate.opened : undefined);
+  const old = run();
+  await eventually(() => expect(phone.page.sent("previewAiDraft")).toHaveLength(1));
+  phone.page.intercept = undefined;
+  stage(["新.png"]);
+  await review();
+  gate.open();
+  expect(await old).toMatchObject({ canceled: true });
+  expect(flow()).toMatchObject({ stage: "review", review: { draft: { title: "新" } } });
+
+  const permit = holdNext(service, PERMIT);
+  const applying = apply();
+  await permit.reached();
+  stage(["更新.png"]);
+  permit.release();
+  await succeeds(applying);
+  expect(flow()).toMatchObject({ stage: "staging", stagedPhotos: [{ name: "更新.png" }] });
+});
+
+it("keeps the photos when the sign-in expires", async () => {
+  const { service, phone, stage, run, flow } = await photoDevice();
+  stage(["a.png"]);
+  await succeeds(run());
+  service.traffic.on(START, { refuse: { status: 401 } });
+  expect(await run()).toMatchObject({ ok: false });
+  expect(phone.model.cloudAuthExpired).toBe(true);
+  expect(flow()).toMatchObject({
+    stage: "staging",
+    pendingQuote: null,
+    stagedPhotos: [{ name: "a.png" }],
+    errorMessage: "登录状态已失效，请重新登录后继续使用 AI 功能。",
+  });
+});
+
+it("reopens a task with the photos that the service still has", async () => {
+  const { service, phone, stage, review, apply, flow } = await photoDevice();
+  stage(["a.png", "b.png", "c.png"]);
+  const { jobId } = (await review()).draft;
+  await phone.restart();
+  service.traffic.on(/images\/img_2$/, { refuse: { status: 404 } });
+  await succeeds(phone.actions.openPhotoDraftReview?.(jobId));
+  expect(flow()?.review).toMatchObject({
+    photos: [
+      { name: "图 1.jpg" },
+      { name: "图 2.jpg", blockId: "img_3", base64: photo("c.png").base64 },
+    ],
+    draft: { warnings: ["有 1 张云端原图已清理或暂无法下载，仍可核对与采纳脑图内容。"] },
+  });
+  await succeeds(apply({ attachReferencePhotos: false }));
+  expect(phone.document.assets).toEqual([]);
+});
