@@ -36,7 +36,7 @@ export function SwatchRow({ frame, swatches, value, onChange, ...row }: SwatchRo
             testID={row.testIDPrefix && row.testIDPrefix + swatch.label}
             aria-selected={selected}
             waiting={row.waiting}
-            hitSlop={5}
+            hitSlop={3}
             onPress={() => onChange(swatch.value)}
             style={[
               dialogStyles.swatchCircle,

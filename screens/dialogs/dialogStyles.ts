@@ -22,7 +22,7 @@ export const dialogStyles = StyleSheet.create({
   themeSwatchRoot: { width: 24, height: 11, borderRadius: 3, borderWidth: 1 },
   themeDotsRow: { ...ROW, gap: 3 },
   themeBranchDot: circle(7),
-  inspectorWrap: { gap: 16 },
+  inspectorWrap: { gap: 16, marginTop: 4 },
   inspectorBlock: { gap: 8 },
   inspectorCard: { padding: 12, borderWidth: 1 },
   /** Shares its row equally with the other chips. */
@@ -35,6 +35,7 @@ export const dialogStyles = StyleSheet.create({
     borderRadius: radius.control,
     borderWidth: HAIRLINE,
   },
-  swatchRow: { flexDirection: "row", flexWrap: "wrap", gap: 10 },
+  /** Eight swatches just fit the docked inspector. */
+  swatchRow: { flexDirection: "row", flexWrap: "wrap", columnGap: 6, rowGap: 10 },
   swatchCircle: { ...CENTERED, ...circle(32) },
 });

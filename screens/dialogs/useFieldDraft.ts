@@ -1,11 +1,17 @@
+import { subscribeForeground } from "@velmora/platform/foreground";
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
-import { createFieldDrafts, type SaveText } from "./fieldDrafts";
+import { createFieldDrafts, type OpenField, type SaveText } from "./fieldDrafts";
 
 /**
- * A field that saves by itself: when it is left, when it turns to another subject and when it goes
- * away. `save` must write to the subject of the render that made it.
+ * A field that saves by itself: when it is left, turns to another subject or goes away, and when
+ * the application does. `save` must write to the subject of the render that made it.
  */
-export function useFieldDraft(subject: string, stored: string, save: SaveText) {
+export function useFieldDraft(
+  subject: string,
+  stored: string,
+  save: SaveText,
+  openFields?: Set<OpenField>,
+) {
   const [drafts] = useState(createFieldDrafts);
   const value =
     useSyncExternalStore(drafts.texts.subscribe, drafts.texts.get).get(subject) ?? stored;
@@ -15,7 +21,17 @@ export function useFieldDraft(subject: string, stored: string, save: SaveText) {
   useEffect(() => {
     latestSave.current = save;
   });
-  useEffect(() => () => void drafts.flush(subject, latestSave.current), [drafts, subject]);
+  useEffect(() => {
+    const flush = () => drafts.flush(subject, latestSave.current);
+    const field = { flush, hasUnsentText: () => drafts.isUnsent(subject) };
+    openFields?.add(field);
+    const unsubscribe = subscribeForeground((inForeground) => inForeground || flush());
+    return () => {
+      unsubscribe();
+      openFields?.delete(field);
+      void flush();
+    };
+  }, [drafts, subject, openFields]);
 
   return {
     input: {

@@ -1,7 +1,7 @@
 import type { DocumentNode } from "@velmora/format";
 import { AlertLine, ConfirmedTextInput, fieldLook, font } from "@velmora/ui";
 import { memo, useState } from "react";
-import { ScrollView, StyleSheet, View } from "react-native";
+import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import { useOperationRunner } from "../dialogs/useOperationRunner";
 import { InspectorTabs } from "./InspectorTabs";
 import type { DraftInputs, ExtrasInputs, InspectorTab } from "./inspectorProps";
@@ -13,7 +13,6 @@ interface NodeInspectorContentProps extends DraftInputs, Omit<ExtrasInputs, "nod
   /** Absent once the topic is gone. */
   node: DocumentNode | undefined;
   docked?: boolean;
-  maxHeight?: number;
 }
 
 /** The inspector's scrolling body: the title, the tabs, and what belongs to the chosen tab. */
@@ -21,12 +20,14 @@ export const NodeInspectorContent = memo(function NodeInspectorContent(
   props: NodeInspectorContentProps,
 ) {
   const { error, setError, report } = useOperationRunner();
-  const { frame, node, compact, docked, maxHeight } = props;
+  const { frame, node, compact, docked } = props;
+  // It takes all the height it is allowed, so that the tabs stay in place from tab to tab.
+  const { height } = useWindowDimensions();
   const [tab, setTab] = useState<InspectorTab>("content");
   const testId = testIds(props.suppressTestIds);
   const look = fieldLook(frame);
   return (
-    <View style={[own.scroller, { maxHeight }]}>
+    <View style={[own.scroller, { height }]}>
       {/* Outside the scrolling body, where it would often be out of sight. */}
       {error !== "" && (
         <View style={own.error}>
@@ -68,6 +69,7 @@ export const NodeInspectorContent = memo(function NodeInspectorContent(
             readonly={props.readonly}
             noteFormat={props.noteFormat}
             assetDataUris={props.assetDataUris}
+            openFields={props.openFields}
             suppressTestIds={props.suppressTestIds}
             onChangeNoteFormat={props.onChangeNoteFormat}
             onCommitBeforeAction={props.onCommitBeforeAction}

@@ -135,8 +135,9 @@ function NoteEditor(props: DraftInputs) {
   const testId = testIds(props.suppressTestIds);
   const look = fieldLook(frame, true);
   const markdown = noteFormat === "markdown";
-  // Set for one insertion only, so that typing goes on behind the marker.
-  const [caret, setCaret] = useState<NoteSelection>();
+  // Typing goes on behind an inserted marker. The caret waits for the text that holds the marker.
+  const [insertion, setInsertion] = useState<{ before: string; caret: NoteSelection }>();
+  const caret = insertion?.before === draft.note ? undefined : insertion?.caret;
   // Formulas take time to set, and typing must not wait for them.
   const previewed = useDeferredValue(draft.note);
 
@@ -154,7 +155,7 @@ function NoteEditor(props: DraftInputs) {
               style={own.chip}
               onPress={() => {
                 props.onInsertMarkdown(marker, mode);
-                setCaret(noteSelectionRef.current);
+                setInsertion({ before: draft.note, caret: noteSelectionRef.current });
               }}
             />
           ))}
@@ -170,11 +171,11 @@ function NoteEditor(props: DraftInputs) {
         selection={caret}
         editable={!props.busy}
         onChangeText={(note) => {
-          setCaret(undefined);
+          setInsertion(undefined);
           props.onChangeNote(note);
         }}
         onSelectionChange={({ nativeEvent }) => {
-          setCaret(undefined);
+          setInsertion(undefined);
           noteSelectionRef.current = nativeEvent.selection;
         }}
         style={[look.style, frame.styles.note, props.compact && frame.styles.noteCompact]}

@@ -74,3 +74,30 @@ export async function typeTitle(page: Page, title: string): Promise<void> {
   await expect(page.getByTestId("jor-node-input")).toHaveCount(0);
   await editorIsReady(page);
 }
+
+/** Starts the application anew, once everything is saved, and opens the map again. */
+export async function reopenMap(page: Page, title = SEED_TITLE): Promise<void> {
+  if (await page.getByTestId("jor-editor").isVisible()) await leaveMap(page);
+  await page.reload();
+  await openMap(page, title);
+}
+
+/** From the next start on, the seed map is one that somebody shared for viewing. The cloud is out of reach. */
+export async function shareSeedReadOnly(page: Page): Promise<void> {
+  const binding = { accountId: "viewer", apiBase: "https://cloud.invalid/api" };
+  const mark = { ...binding, role: "viewer", durableVersion: "1", syncedUpdatedAt: Date.UTC(2100) };
+  const entries = {
+    "@velmora/cloud-account/v1": { ...binding, email: "viewer@example.com", token: "unused" },
+    "@velmora/cloud-sync-marks/v1": { "jor-doc-seed": mark },
+  };
+  await page.route(`${binding.apiBase}/**`, (route) => route.abort());
+  await page.evaluate(async (entries) => {
+    const opening = indexedDB.open("velmora");
+    await new Promise((resolve) => opening.addEventListener("success", resolve));
+    const transaction = opening.result.transaction("entries", "readwrite");
+    for (const [key, value] of Object.entries(entries)) {
+      transaction.objectStore("entries").put(JSON.stringify(value), key);
+    }
+    await new Promise((resolve) => transaction.addEventListener("complete", resolve));
+  }, entries);
+}

@@ -4,7 +4,7 @@ import {
   collectGroupCoveredIds,
   findInnermostGroupForNodes,
   formatGroupRangeLabel,
-  isNodeInGroupRange,
+  groupsCoveringNode,
   resolveSelectionSiblingRange,
 } from "./groupRanges";
 
@@ -45,7 +45,7 @@ it.each([
   [group("y", "x", "x"), ["x", "y"], "环"],
 ])("covers and labels %j", (range, covered, label) => {
   expect(collectGroupCoveredIds(nodes, range).sort()).toEqual(covered);
-  expect(isNodeInGroupRange(nodes, range, "a1")).toBe(covered.includes("a1"));
+  expect(groupsCoveringNode(nodes, [range], "a1")).toEqual(covered.includes("a1") ? [range] : []);
   expect(formatGroupRangeLabel(nodes, range)).toBe(label);
 });
 

@@ -69,10 +69,6 @@ export function collectGroupCoveredIds(nodes: Nodes, group: GroupRange): string[
   return [...coveredIds(nodes, childrenByParent(nodes), group)];
 }
 
-export function isNodeInGroupRange(nodes: Nodes, group: GroupRange, nodeId: string): boolean {
-  return groupsCoveringNode(nodes, [group], nodeId).length > 0;
-}
-
 /** The groups whose run holds the node or one of its ancestors. */
 export function groupsCoveringNode<Group extends GroupRange>(
   nodes: Nodes,

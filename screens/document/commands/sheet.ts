@@ -68,6 +68,16 @@ async function sendProperties(editor: Editor, sheet: PropertiesSheet): Promise<b
   return editor.step(editor.actions.setNodeNote(id, note, format));
 }
 
+/** The inspector's own fields, such as the speaker note. They show their failures themselves. */
+async function flushOpenFields(editor: Editor): Promise<boolean> {
+  const saved = await Promise.all([...editor.refs.openFields].map((field) => field.flush()));
+  return saved.every(Boolean);
+}
+
+function sheetHoldsInput({ now, refs }: Editor): boolean {
+  return hasChanges(now.sheet) || [...refs.openFields].some((field) => field.hasUnsentText());
+}
+
 function withNewBaseline(sheet: FormSheet): FormSheet {
   if (sheet.kind === "title") return { ...sheet, initial: sheet.title };
   const { title, note, noteFormat } = sheet;
@@ -93,7 +103,7 @@ export async function commitSheet(
   }
 
   const sheet = await readSheetNative(editor, open);
-  if (!(await editor.ensureSaved())) return false;
+  if (!(await editor.ensureSaved()) || !(await flushOpenFields(editor))) return false;
   const sending = sheet.kind === "title" ? sendTitle(editor, sheet) : sendProperties(editor, sheet);
   if (!(await sending) || !(await editor.ensureSaved())) return false;
 
@@ -110,13 +120,12 @@ export function finishSheet(editor: Editor): Promise<boolean> {
 /** Commits the inline edit and a changed form, which stays open. For use inside a task. */
 export async function commitInput(editor: Editor, options?: CommitOptions): Promise<boolean> {
   if (!(await commitEditing(editor, options))) return false;
-  return !hasChanges(editor.now.sheet) || commitSheet(editor, { close: false });
+  return !sheetHoldsInput(editor) || commitSheet(editor, { close: false });
 }
 
 /** Goes on at once when nothing is being typed, else only after that has been committed. */
 export async function afterCommit(editor: Editor, proceed: () => void): Promise<void> {
-  const { editing, sheet } = editor.now;
-  const uncommitted = editing !== null || hasChanges(sheet);
+  const uncommitted = editor.now.editing !== null || sheetHoldsInput(editor);
   if (!uncommitted || (await editor.run(() => commitInput(editor)))) proceed();
 }
 

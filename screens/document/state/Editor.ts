@@ -5,6 +5,7 @@ import type { ConfirmedTextInputHandle } from "@velmora/ui";
 import { isLargeNativeMap } from "@/map/minimap/largeMap";
 import type { NativeMapViewportHandle } from "@/map/viewport/types";
 import type { StageModalHandle } from "@/stage/screen/screenProps";
+import type { OpenField } from "../../dialogs/fieldDrafts";
 import { type EditorState, INITIAL_EDITOR_STATE } from "./editorState";
 import { guardReadOnly } from "./readOnlyGuard";
 import {
@@ -48,6 +49,7 @@ export class Editor {
     propTitleInput: slot<ConfirmedTextInputHandle>(),
     noteInput: slot<ConfirmedTextInputHandle>(),
     noteSelection: { current: { start: 0, end: 0 } },
+    openFields: new Set<OpenField>(),
     viewport: slot<NativeMapViewportHandle>(),
     stage: slot<StageModalHandle>(),
     locateSelection: slot<() => void>(),

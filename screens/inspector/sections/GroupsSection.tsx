@@ -81,10 +81,12 @@ function GroupCard({
 }: GroupsProps & { group: DocumentGroup }) {
   const ref = { kind, id: group.id };
   const stored = group.title ?? "";
-  const title = useFieldDraft(group.id, stored, async (typed) => {
+  const title = useFieldDraft(group.id, stored, saveTitle, props.openFields);
+
+  async function saveTitle(typed: string) {
     const text = groupTitleOf(kind, typed) ?? stored;
     return text === stored || send(updateGroup(actions, ref, { title: text }));
-  });
+  }
 
   function remove() {
     title.discard();

@@ -29,10 +29,11 @@ function savePrivacy({ node, actions, send }: Inspection, text: string, chosen?:
 /** Held above the tabs, so that a note which could not be saved is still there on return. */
 export function useSpeakerNote(inspection: Inspection): FieldDraft {
   const { id, stagePrivateNote } = inspection.node;
-  return useFieldDraft(id, stagePrivateNote ?? "", async (text) => {
+  async function save(text: string) {
     if (inspection.readonly) return false;
     return speakerNoteOf(text) === (stagePrivateNote ?? null) || savePrivacy(inspection, text);
-  });
+  }
+  return useFieldDraft(id, stagePrivateNote ?? "", save, inspection.openFields);
 }
 
 export function StagePrivacySection({ note, ...inspection }: Inspection & { note: FieldDraft }) {
