@@ -1,6 +1,6 @@
 import { createObservable } from "@velmora/format";
 import type { Core } from "@velmora/model";
-import { collectOrphanImageCache, loadDocumentAssetDataUris } from "./images";
+import { collectOrphanImageCache, countStoredImages, loadDocumentAssetDataUris } from "./images";
 import { createOperationTable } from "./operations/operationTable";
 import { runBackgroundEngineOperation } from "./pipeline/backgroundRunner";
 import { runAction, runDocumentOperation } from "./pipeline/documentRunner";
@@ -22,6 +22,7 @@ function asCore(runtime: Runtime, hydration: Hydration): Core {
     applyEngineReply: (reply) => applyEngineReply(runtime, reply),
     applyBackgroundEngineReply: (reply) => applyBackgroundEngineReply(runtime, reply),
     loadDocumentAssetDataUris: (document) => loadDocumentAssetDataUris(runtime, document),
+    countStoredImages: () => countStoredImages(runtime),
     collectOrphanImageCache: (options) => collectOrphanImageCache(runtime, options),
   };
   return Object.assign(runtime, routines);

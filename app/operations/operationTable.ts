@@ -1,6 +1,7 @@
 import type { AppActions, Core } from "@velmora/model";
 import { createAiOperations } from "@/ai/operations";
 import { createCloudOperations } from "@/cloud/cloudOperations";
+import { createBackupOperations } from "@/device/backup/operations";
 import { createStageOperations } from "@/stage/operations";
 import { createDocumentOperations } from "./documentOperations";
 import { createLibraryOperations } from "./libraryOperations";
@@ -18,6 +19,7 @@ export function createOperationTable(core: Core, retry: AppActions["retry"]): Ap
     ...createLibraryOperations(core),
     ...createShelfOperations(core),
     ...createCloudOperations(core),
+    ...createBackupOperations(core),
     ...createStageOperations(core),
     ...createAiOperations(core),
   };

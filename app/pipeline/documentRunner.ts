@@ -6,6 +6,7 @@ import {
 } from "@velmora/format";
 import {
   type CommitOptions,
+  type DocumentOptions,
   type EngineOperationResult,
   failure,
   type SaveState,
@@ -80,16 +81,18 @@ export function runDocumentOperation<Action extends EngineAction>(
   runtime: Runtime,
   action: Action,
   payload: EnginePayload<Action>,
-  options?: CommitOptions,
+  options?: DocumentOptions<Action>,
 ): Promise<EngineOperationResult<Action>> {
   return runtime.enqueueEngineTask(async () => {
     const refusal = refusalOf(runtime, action);
     if (refusal) return failure(refusal);
+    const decision = options?.beforeRequest && (await options.beforeRequest());
+    if (decision && !decision.proceed) return failure(decision.reason);
 
     runtime.lastEditKind = TEXT_EDITS.includes(action) ? "text" : "structural";
     showProgress(runtime, true, "saving");
     try {
-      return await perform(runtime, action, payload, options);
+      return await perform(runtime, action, decision?.payload ?? payload, options);
     } catch (error) {
       const message = messageOf(error);
       runtime.setModel({ busy: false, saveState: "error", saveError: message });

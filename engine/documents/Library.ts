@@ -170,7 +170,7 @@ export class Library {
   }
 
   /** Replaces all records, and answers the ids of the given ones that cannot be read. */
-  restore(records: readonly DocumentRecord[]): string[] {
+  restore(records: readonly DocumentRecord[], rejectUnreadable = false): string[] {
     const entries = new Map<string, Entry>();
     const unreadableIds: string[] = [];
     for (const record of records) {
@@ -179,7 +179,9 @@ export class Library {
       const entry = kept && isSame ? { ...kept, record } : readEntry(record);
       if ("fault" in entry) unreadableIds.push(record.id);
       else if (!isSame && this.openId === record.id) this.setHistory(EMPTY_HISTORY);
-      entries.set(record.id, "fault" in entry ? (kept ?? entry) : entry);
+      const onFault = rejectUnreadable ? this.state.entries.get(record.id) : (kept ?? entry);
+      const next = "fault" in entry ? onFault : entry;
+      if (next) entries.set(record.id, next);
     }
     this.state = { ...this.state, entries };
     if (this.openId && !entries.has(this.openId)) this.close();

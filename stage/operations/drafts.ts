@@ -1,18 +1,13 @@
-import { isRecord, ownValue, parseJson, type StagePayload } from "@velmora/format";
+import { ownValue, type StagePayload } from "@velmora/format";
 import type { Core } from "@velmora/model";
-import { readSavedStageAsync, saveStageAsync } from "@velmora/storage";
+import {
+  readSavedStageAsync,
+  readStageSerializedUpdatedAtMs,
+  saveStageAsync,
+} from "@velmora/storage";
 import { fetchCloudStageDraft, saveCloudStageDraft } from "@/cloud/service/stage/drafts";
 import { isCloudBoundForAccount } from "@/cloud/sync/accountBinding";
 import { handleCloudError } from "@/cloud/sync/signIn";
-
-export function readStageSerializedUpdatedAtMs(serialized: string, fallback = 0): number {
-  const stage = parseJson(serialized);
-  const time =
-    isRecord(stage) && typeof stage.updatedAt === "string"
-      ? Date.parse(stage.updatedAt)
-      : Number.NaN;
-  return Number.isFinite(time) ? time : fallback;
-}
 
 function boundAccount(core: Core, documentId: string) {
   const account = core.sync.accountSession;

@@ -33,10 +33,13 @@ function listAssetIds(library: Library, documentId?: string, includeRecoverable?
 }
 
 export const libraryActions = {
-  restore: changing({ records: v.array(DocumentRecordSchema) }, (library, { records }) => {
-    const unreadableIds = library.restore(records);
-    return { extras: unreadableIds.length > 0 ? { unreadableIds } : {} };
-  }),
+  restore: changing(
+    { records: v.array(DocumentRecordSchema), rejectUnreadable: flag },
+    (library, { records, rejectUnreadable }) => {
+      const unreadableIds = library.restore(records, rejectUnreadable);
+      return { extras: unreadableIds.length > 0 ? { unreadableIds } : {} };
+    },
+  ),
 
   // Every action leaves the records up to date, so there is only the reply to give.
   snapshot: changing({}, () => {}),

@@ -73,6 +73,22 @@ export function encodeUtf8(text: string): Uint8Array {
   return strToU8(text);
 }
 
+/** Counts without encoding, since the text may be a whole backup. A lone surrogate counts 3. */
+export function utf8ByteLength(text: string): number {
+  let length = 0;
+  for (let index = 0; index < text.length; index++) {
+    const point = text.codePointAt(index) ?? 0;
+    if (point < 0x80) length += 1;
+    else if (point < 0x800) length += 2;
+    else if (point < 0x10000) length += 3;
+    else {
+      length += 4;
+      index++;
+    }
+  }
+  return length;
+}
+
 export function decodeUtf8(bytes: Uint8Array): string {
   return strFromU8(bytes);
 }

@@ -73,7 +73,14 @@ export interface ContentSearchHit {
 }
 
 interface LibraryActions {
-  restore: { payload: { records: DocumentRecord[] }; extras: { unreadableIds?: string[] } };
+  restore: {
+    payload: {
+      records: DocumentRecord[];
+      /** A record that cannot be read is not taken in: what the engine had under its id stays. */
+      rejectUnreadable?: boolean;
+    };
+    extras: { unreadableIds?: string[] };
+  };
   getCatalogMeta: { payload: EmptyPayload; extras: { catalogMeta: CatalogMeta } };
   snapshot: { payload: EmptyPayload };
   create: { payload: EmptyPayload };

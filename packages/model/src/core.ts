@@ -89,11 +89,17 @@ export interface CommitOptions {
   skipAutoSyncTrigger?: boolean;
 }
 
+type RequestDecision<Action extends EngineAction> =
+  { proceed: true; payload?: EnginePayload<Action> } | { proceed: false; reason: string };
+
+export interface DocumentOptions<Action extends EngineAction> extends CommitOptions {
+  /** Runs inside the queue, so no other operation comes between it and the request. */
+  beforeRequest?(): Promise<RequestDecision<Action>>;
+}
+
 export interface BackgroundOptions<Action extends EngineAction> {
   /** Runs inside the queue, just before the request, to decide on the state of that moment. */
-  beforeRequest?():
-    | { proceed: true; payload?: EnginePayload<Action> }
-    | { proceed: false; reason: string };
+  beforeRequest?(): RequestDecision<Action>;
   /** Store and show the reply's records. */
   persist?: boolean;
   /** With `persist`: show them first, and write in the background. */
@@ -151,7 +157,7 @@ export interface Core extends CoreState {
   runDocumentOperation<Action extends EngineAction>(
     action: Action,
     payload: EnginePayload<Action>,
-    options?: CommitOptions,
+    options?: DocumentOptions<Action>,
   ): Promise<EngineOperationResult<Action>>;
   /** `runDocumentOperation` for callers that have no use for the reply. */
   runAction<Action extends EngineAction>(action: Action, payload: EnginePayload<Action>): Outcome;
@@ -168,5 +174,7 @@ export interface Core extends CoreState {
   applyBackgroundEngineReply(reply: EngineReply): void;
 
   loadDocumentAssetDataUris(document: EngineDocument | null): Promise<void>;
+  /** Renews the image figures of the storage summary. */
+  countStoredImages(): Promise<void>;
   collectOrphanImageCache(options: { manual: boolean }): Outcome;
 }

@@ -101,9 +101,14 @@ function changeMethods(change: (stored: PersonalMethod[]) => PersonalMethod[]) {
   });
 }
 
-/** Newest first. Never fails. */
+/** Newest first. Rejects when the store fails. */
+export function readPersonalMethodsAsync(): Promise<PersonalMethod[]> {
+  return inTurn(readMethods);
+}
+
+/** Like `readPersonalMethodsAsync`, but a failing store reads as no methods. */
 export function loadPersonalMethodsAsync(): Promise<PersonalMethod[]> {
-  return inTurn(readMethods).catch(() => []);
+  return readPersonalMethodsAsync().catch(() => []);
 }
 
 function buildMethod(input: PersonalMethodInput): PersonalMethod {

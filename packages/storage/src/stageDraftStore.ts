@@ -69,6 +69,16 @@ export function extractSourceSheetId(serialized: string): string | null {
   return (isRecord(stage) && readSheetId(stage.sourceSheetId)) || null;
 }
 
+/** When a serialized stage was last changed, by its own word. */
+export function readStageSerializedUpdatedAtMs(serialized: string, fallback = 0): number {
+  const stage = parseJson(serialized);
+  const time =
+    isRecord(stage) && typeof stage.updatedAt === "string"
+      ? Date.parse(stage.updatedAt)
+      : Number.NaN;
+  return Number.isFinite(time) ? time : fallback;
+}
+
 function sheetOf(record: StageDraftRecord): string | undefined {
   return record.sheetId ?? extractSourceSheetId(record.serialized) ?? undefined;
 }

@@ -26,7 +26,7 @@ export interface AppActions
     ShelfActions,
     TrashActions,
     Partial<TransferActions>,
-    Partial<BackupActions>,
+    BackupActions,
     AccountActions,
     CloudDocumentActions,
     SharingActions,

@@ -1,0 +1,81 @@
+// What a backup holds besides documents. The forms differ in where they keep it, not in what it is.
+import { estimateBase64ByteLength, NonEmptyText, orAbsent, readEach } from "@velmora/format";
+import type { Core } from "@velmora/model";
+import {
+  isNonEmptyShelf,
+  type MobileAsset,
+  mergeLibraryShelfSnapshots,
+  mergePersonalMethodsAsync,
+  parseLibraryShelfSnapshot,
+  readSavedStageAsync,
+  readStageSerializedUpdatedAtMs,
+  type StageDraftRecord,
+  saveReceivedAssetAsync,
+  saveStageAsync,
+} from "@velmora/storage";
+import * as v from "valibot";
+import { commitLibraryShelf } from "@/cloud/sync/shelf";
+import type { Tally } from "./tally";
+
+export const FiniteNumber = v.pipe(v.number(), v.finite());
+export const TrimmedText = v.pipe(v.string(), v.trim(), v.nonEmpty());
+
+const BackupAssetSchema = v.object({
+  id: TrimmedText,
+  mimeType: v.fallback(NonEmptyText, "image/png"),
+  bytesBase64: orAbsent(NonEmptyText),
+  /** The web edition's name for `bytesBase64`. */
+  bytes: orAbsent(NonEmptyText),
+  byteLength: orAbsent(FiniteNumber),
+  width: orAbsent(FiniteNumber),
+  height: orAbsent(FiniteNumber),
+});
+
+export function readBackupAssets(list: unknown): MobileAsset[] {
+  return readEach(BackupAssetSchema, list).flatMap(({ bytes, ...asset }) => {
+    const bytesBase64 = asset.bytesBase64 ?? bytes;
+    if (!bytesBase64) return [];
+    const byteLength = asset.byteLength ?? estimateBase64ByteLength(bytesBase64);
+    return { ...asset, bytesBase64, byteLength };
+  });
+}
+
+export async function restoreAssetsList(list: unknown, tally: Tally): Promise<void> {
+  for (const asset of readBackupAssets(list)) {
+    try {
+      await saveReceivedAssetAsync(asset);
+      tally.restoredAssets++;
+    } catch {
+      tally.failedAssets++;
+    }
+  }
+}
+
+const timeOf = ({ serialized, updatedAt }: StageDraftRecord) =>
+  readStageSerializedUpdatedAtMs(serialized, updatedAt);
+
+export async function restoreStageDraftIfNewer(draft: StageDraftRecord, tally: Tally) {
+  try {
+    const saved = await readSavedStageAsync(draft.documentId, draft.sheetId);
+    if (saved && timeOf(draft) <= timeOf(saved)) {
+      tally.olderDrafts++;
+      return;
+    }
+    await saveStageAsync(draft.documentId, draft.serialized, draft.sheetId);
+    tally.restoredDrafts++;
+  } catch {
+    tally.failedDrafts++;
+  }
+}
+
+export async function restoreMethods(core: Core, list: unknown): Promise<void> {
+  if (!Array.isArray(list)) return;
+  core.setModel({ personalMethods: await mergePersonalMethodsAsync(list) });
+}
+
+export function restoreShelf(core: Core, value: unknown): void {
+  const shelf = parseLibraryShelfSnapshot(value);
+  if (!isNonEmptyShelf(shelf)) return;
+  const merged = mergeLibraryShelfSnapshots(core.sync.shelfSnapshot, shelf);
+  commitLibraryShelf(core, merged, { push: false });
+}

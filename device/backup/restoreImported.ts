@@ -1,0 +1,165 @@
+// The backups of the web edition and of the cloud, whose documents the engine takes in one by one.
+import {
+  type EnginePayload,
+  isRecord,
+  JsonObject,
+  NonEmptyText,
+  orAbsent,
+  parseJson,
+  readAs,
+  readEach,
+  readMembers,
+} from "@velmora/format";
+import { type Core, failure, type Outcome } from "@velmora/model";
+import { saveReceivedAssetAsync } from "@velmora/storage";
+import * as v from "valibot";
+import {
+  readBackupAssets,
+  restoreAssetsList,
+  restoreMethods,
+  restoreShelf,
+  restoreStageDraftIfNewer,
+} from "./belongings";
+import { WEB_RECORD_NAMES } from "./formats";
+import { markLocalOnlyIds } from "./localOnly";
+import {
+  emptyTally,
+  FAILURES,
+  failureSentence,
+  localOnlyRemark,
+  phrasesOf,
+  type Tally,
+} from "./tally";
+
+type Source = Omit<EnginePayload<"importCloudDocument">, "id">;
+
+interface Incoming {
+  id: string;
+  /** Tried in order, until the engine can read one. */
+  sources: Source[];
+}
+
+async function importFirstReadable(core: Core, { id, sources }: Incoming) {
+  for (const source of sources) {
+    const payload = { id, ...source, preserveNewerLocal: true };
+    const result = await core.runDocumentOperation("importCloudDocument", payload, {
+      skipAutoSyncTrigger: true,
+    });
+    if (result.ok) return result.reply;
+  }
+  return undefined;
+}
+
+/** `incoming` is absent for an ill-formed entry. */
+async function importDocument(core: Core, incoming: Incoming | undefined, tally: Tally) {
+  if (!incoming) {
+    tally.failedDocuments++;
+    return;
+  }
+  const unmark = await markLocalOnlyIds(core, [incoming.id]);
+  const unsavedBefore = core.unsavedReply;
+  const reply = await importFirstReadable(core, incoming);
+
+  if (reply && reply.extras?.importSkippedReason !== "newer-local") {
+    tally.restoredDocuments++;
+    // What the document displaced lives on as a copy, which nobody has agreed to upload either.
+    const copyId = reply.extras?.keptLocalDocumentId;
+    if (copyId) await markLocalOnlyIds(core, [copyId]);
+    return;
+  }
+  tally[reply ? "olderDocuments" : "failedDocuments"]++;
+  // A document whose write failed is shown and waits for another try, so it keeps its marks.
+  if (reply || core.unsavedReply === unsavedBefore) await unmark([incoming.id]);
+}
+
+/** When the fault is the device's, the user must not be told that the backup is worthless. */
+function nothingRestored(core: Core, tally: Tally, message: string) {
+  const { libraryPhase } = core.latestModel;
+  if (core.unsavedReply)
+    return failure(`上次修改尚未保存，请先重试保存。${failureSentence(tally)}`);
+  if (libraryPhase !== "ready") return failure("请先重新读取本机文档。原数据已保留。");
+  return failure(message + failureSentence(tally));
+}
+
+const WebDocumentSchema = v.object({
+  document: JsonObject,
+  snapshot: orAbsent(NonEmptyText),
+  pending: v.optional(v.unknown()),
+});
+
+function readWebDocument(value: unknown): Incoming | undefined {
+  const entry = readAs(WebDocumentSchema, value);
+  const id = readAs(NonEmptyText, entry?.document.documentId);
+  if (!entry || !id) return undefined;
+  const portable: Source = { portable: entry.document };
+  if (!entry.snapshot) return { id, sources: [portable] };
+
+  const pending = readEach(v.string(), entry.pending);
+  const history: Source = {
+    snapshotBase64: entry.snapshot,
+    ...(pending.length > 0 && { pendingUpdatesBase64: pending }),
+  };
+  return { id, sources: [history, portable] };
+}
+
+async function restoreNamedTexts(core: Core, records: unknown, tally: Tally) {
+  const { stagePrefix, shelf, methods } = WEB_RECORD_NAMES;
+  const texts = new Map(readMembers(v.string(), records));
+  for (const [name, serialized] of texts) {
+    const documentId = name.startsWith(stagePrefix) && name.slice(stagePrefix.length);
+    if (documentId && serialized.includes('"tessun-stage"')) {
+      await restoreStageDraftIfNewer({ documentId, serialized, updatedAt: 0 }, tally);
+    }
+  }
+  restoreShelf(core, parseJson(texts.get(shelf)));
+  await restoreMethods(core, parseJson(texts.get(methods))).catch(() => undefined);
+}
+
+const documentsOf = (backup: Record<string, unknown>) => readEach(v.unknown(), backup.documents);
+
+export async function restoreWebBackup(core: Core, backup: Record<string, unknown>): Outcome {
+  const tally = emptyTally();
+  await restoreAssetsList(backup.assets, tally);
+  for (const entry of documentsOf(backup))
+    await importDocument(core, readWebDocument(entry), tally);
+  await restoreNamedTexts(core, backup.records, tally);
+
+  const { restoredDocuments: restored, olderDocuments: kept } = tally;
+  if (restored > 0) {
+    const remark = localOnlyRemark(
+      phrasesOf(tally, ["olderDocuments", "olderDrafts", ...FAILURES]),
+    );
+    return { ok: true, message: `已从网页端备份恢复 ${restored} 份脑图${remark}` };
+  }
+  if (kept === 0) return nothingRestored(core, tally, "备份中未包含可导入的脑图文档。");
+  const message = `本机已保留 ${kept} 份较新脑图，未用旧备份覆盖。${failureSentence(tally)}`;
+  return { ok: true, message };
+}
+
+const CloudDocumentSchema = v.pipe(
+  v.object({
+    document: v.object({ id: NonEmptyText }),
+    checkpoint: v.object({ snapshotBase64: NonEmptyText }),
+  }),
+  v.transform(({ document, checkpoint }): Incoming => ({ id: document.id, sources: [checkpoint] })),
+);
+
+export async function restoreCloudBackup(core: Core, backup: Record<string, unknown>): Outcome {
+  const tally = emptyTally();
+  for (const entry of documentsOf(backup)) {
+    for (const asset of readBackupAssets(isRecord(entry) && entry.assets)) {
+      await saveReceivedAssetAsync(asset);
+    }
+    await importDocument(core, readAs(CloudDocumentSchema, entry), tally);
+  }
+
+  const { restoredDocuments: restored, olderDocuments: kept } = tally;
+  if (restored > 0) {
+    const skipped = kept > 0 ? [`已跳过 ${kept} 份较旧脑图`] : [];
+    const remark = localOnlyRemark([...skipped, ...phrasesOf(tally, FAILURES)]);
+    return { ok: true, message: `已从云备份恢复 ${restored} 份脑图${remark}` };
+  }
+  if (kept === 0) return nothingRestored(core, tally, "云备份包中没有可直接还原的完整快照文档。");
+  const message = `本机已保留 ${kept} 份较新脑图，未用云端旧备份覆盖。${failureSentence(tally)}`;
+  return { ok: true, message };
+}

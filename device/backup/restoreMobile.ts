@@ -1,0 +1,130 @@
+import {
+  type DocumentRecord,
+  isOneOf,
+  isRecord,
+  orAbsent,
+  readAs,
+  readEach,
+  readRecords,
+} from "@velmora/format";
+import { type Core, failure, MAX_LOCAL_DOCUMENTS, type Outcome } from "@velmora/model";
+import { updateAppPreferences } from "@velmora/storage";
+import * as v from "valibot";
+import {
+  FiniteNumber,
+  restoreAssetsList,
+  restoreMethods,
+  restoreShelf,
+  restoreStageDraftIfNewer,
+  TrimmedText,
+} from "./belongings";
+import { markLocalOnlyIds, type Unmark } from "./localOnly";
+import { type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";
+import { emptyTally, FAILURES, localOnlyRemark, phrasesOf, type Tally } from "./tally";
+
+const DraftSchema = v.object({
+  documentId: v.string(),
+  sheetId: orAbsent(TrimmedText),
+  serialized: TrimmedText,
+  updatedAt: v.fallback(FiniteNumber, 0),
+});
+
+interface Merge {
+  plan: DeviceBackupMergePlan;
+  changedIds: string[];
+  unmark: Unmark;
+}
+
+async function prepareMerge(core: Core, incoming: DocumentRecord[]): Promise<Merge> {
+  const plan = planDeviceBackupMerge(core.currentRecords ?? [], incoming, MAX_LOCAL_DOCUMENTS);
+  const changedIds = [...plan.addedIds, ...plan.updatedIds];
+  return { plan, changedIds, unmark: await markLocalOnlyIds(core, changedIds) };
+}
+
+/** "restore" replaces the whole list, so the plan is made in the queue: no edit can come between. */
+async function sendMerge(core: Core, incoming: DocumentRecord[]) {
+  const prepared: { merge?: Merge } = {};
+  const result = await core.runDocumentOperation(
+    "restore",
+    { records: [] },
+    {
+      skipAutoSyncTrigger: true,
+      async beforeRequest() {
+        prepared.merge = await prepareMerge(core, incoming);
+        const { plan, changedIds } = prepared.merge;
+        if (changedIds.length === 0) return { proceed: false, reason: "" };
+        return { proceed: true, payload: { records: plan.mergedRecords, rejectUnreadable: true } };
+      },
+    },
+  );
+  return { result, ...prepared };
+}
+
+async function restoreDocuments(core: Core, entries: unknown[], tally: Tally): Outcome {
+  const incoming = readRecords(entries);
+  const { result, merge } = await sendMerge(core, incoming);
+  if (!merge) return result;
+  const { plan, changedIds, unmark } = merge;
+  if (!result.ok && changedIds.length > 0) {
+    // Documents whose write failed are shown and wait for another try, so they keep their marks.
+    if (!core.unsavedReply) await unmark(changedIds);
+    return result;
+  }
+
+  const unreadableIds = (result.ok && result.reply.extras?.unreadableIds) || [];
+  const failedIds = changedIds.filter((id) => unreadableIds.includes(id));
+  await unmark(failedIds);
+  tally.restoredDocuments = changedIds.length - failedIds.length;
+  tally.failedDocuments = failedIds.length + entries.length - incoming.length;
+  tally.olderDocuments = plan.skippedOlderIds.length;
+  tally.documentsOverCapacity = plan.skippedCapacityIds.length;
+
+  if (changedIds.length > 0 || tally.documentsOverCapacity === 0) return { ok: true };
+  return failure(
+    `本机已达到 120 份文档上限，未覆盖或挤掉既有文档；${tally.documentsOverCapacity} 份新增备份未导入。`,
+  );
+}
+
+async function restorePreferences(value: unknown, documentIds: ReadonlySet<string>) {
+  if (!isRecord(value)) return;
+  const { themeMode, motionMode, hapticsEnabled } = value;
+  const target = readAs(v.nullable(TrimmedText), value.quickCaptureTargetId);
+  const isTargetValid = target === null || (target !== undefined && documentIds.has(target));
+  await updateAppPreferences({
+    ...(isOneOf(["system", "light", "dark"] as const, themeMode) && { themeMode }),
+    ...(isOneOf(["system", "reduce", "off"] as const, motionMode) && { motionMode }),
+    ...(typeof hapticsEnabled === "boolean" && { hapticsEnabled }),
+    ...(isTargetValid && { quickCaptureTargetId: target }),
+  });
+}
+
+export async function restoreMobileBackup(core: Core, backup: Record<string, unknown>): Outcome {
+  if (!Array.isArray(backup.records)) {
+    return failure("备份中的脑图列表已损坏，未恢复任何内容，本机数据未变更。");
+  }
+  const tally = emptyTally();
+  const merged = await restoreDocuments(core, backup.records, tally);
+  if (!merged.ok) return merged;
+
+  const documentIds = new Set(core.currentRecords?.map(({ id }) => id));
+  await restoreAssetsList(backup.assets, tally);
+  await restoreMethods(core, backup.personalMethods);
+  await restorePreferences(backup.preferences, documentIds);
+  restoreShelf(core, backup.libraryShelf);
+  for (const draft of readEach(DraftSchema, backup.stageDrafts)) {
+    if (documentIds.has(draft.documentId)) await restoreStageDraftIfNewer(draft, tally);
+  }
+
+  const phrases = phrasesOf(tally, [
+    "restoredAssets",
+    "restoredDrafts",
+    "olderDocuments",
+    "documentsOverCapacity",
+    "olderDrafts",
+    ...FAILURES,
+  ]);
+  const message = `已从备份恢复 ${tally.restoredDocuments} 份本机脑图${localOnlyRemark(phrases)}`;
+  const allFailed =
+    tally.failedDocuments > 0 && tally.restoredDocuments + tally.olderDocuments === 0;
+  return allFailed ? failure(message) : { ok: true, message };
+}
