@@ -75,6 +75,10 @@ export class Device {
     return this.core.latestModel;
   }
 
+  get liveModel() {
+    return this.running.controller.model;
+  }
+
   get document(): EngineDocument {
     if (!this.model.document) throw new Error("No document is open");
     return this.model.document;

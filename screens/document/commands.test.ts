@@ -1,0 +1,227 @@
+import type { ContentSearchResult } from "@velmora/model";
+import { resolveLayoutMetrics } from "@velmora/tokens";
+import { describe, expect, test, vi } from "vitest";
+import { editSeedMap } from "@/tests/support/editor";
+import { createGate } from "@/tests/support/gate";
+import { resolveChromeLayout } from "./chrome/layout";
+import { initialPose } from "./commands/camera";
+import { findCounter, openCrossSheetHit, stepFindMatch } from "./commands/find";
+import { exitFocus, focusBranch, focusTrail } from "./commands/focus";
+import { closeLayerOnBack, closeLayerOnEscape } from "./commands/layers";
+import { applyBatch } from "./commands/multiSelect";
+import { handleHardwareShortcut } from "./commands/shortcuts";
+import { batchActions } from "./menus/batchActions";
+import type { Editor } from "./state/Editor";
+
+const key = (editor: Editor, name: string, mod = false) =>
+  handleHardwareShortcut(editor, { key: name, mod, shift: false, alt: false });
+
+describe("focus", () => {
+  const pose = { scale: 2, x: -900, y: -700 };
+
+  test("a branch opens fitted, and the whole sheet comes back where it was", async () => {
+    const { editor, view, topic } = await editSeedMap();
+    view.onViewportChange(pose);
+    focusBranch(editor, topic("计划").id);
+    editor.set({ savedFullViewport: pose });
+    expect(initialPose(editor)).toBeUndefined();
+    expect(editor.now.focusedDocument.nodes).toHaveLength(4);
+
+    view.onViewportChange({ scale: 1, x: 0, y: 0 });
+    focusBranch(editor, topic("发布上线").id);
+    expect(focusTrail(editor.now).map(({ title }) => title)).toEqual(["计划", "发布上线"]);
+    exitFocus(editor);
+    expect(initialPose(editor)).toEqual(pose);
+  });
+
+  test("it ends with its topic, and when a topic outside is chosen", async () => {
+    const { editor, view, topic, chooseFromMenu } = await editSeedMap();
+    await chooseFromMenu("计划", "jor-focus-branch");
+    view.onSelectNodeById(topic("负责人").id);
+    expect([editor.now.focusMode, editor.now.selected?.title]).toEqual([false, "负责人"]);
+
+    await chooseFromMenu("计划", "jor-focus-branch");
+    view.onViewportChange(pose);
+    await chooseFromMenu("计划", "jor-delete-node");
+    expect(editor.now.viewState.focusRootId).toBe(editor.now.document.rootId);
+    expect(initialPose(editor)).toBeUndefined();
+  });
+});
+
+test("what a view is given keeps its identity through changes that do not concern it", async () => {
+  const { editor, view, topic } = await editSeedMap();
+  await view.onToggleCollapse(topic("计划"));
+  const { collapsedIds, focusedDocument } = editor.now;
+  await view.onSelect(topic("目标"));
+  view.onViewportChange({ scale: 2, x: 0, y: 0 });
+  expect(editor.now.collapsedIds).toBe(collapsedIds);
+  expect(editor.now.focusedDocument).toBe(focusedDocument);
+});
+
+describe("find", () => {
+  test("titles and notes match, hidden ones are revealed, and stepping wraps around", async () => {
+    const { editor, view, topic } = await editSeedMap();
+    await view.onToggleCollapse(topic("计划"));
+    editor.set({ findOpen: true, findQuery: " 计 " });
+    const seen = () => `${editor.now.selected?.title} ${findCounter(editor.now)}`;
+    const stepped = ([1, 1, -1] as const).map((step) => {
+      stepFindMatch(editor, step);
+      return seen();
+    });
+    expect(stepped).toEqual(["调研与设计 3/3", "项目梳理 1/3", "调研与设计 3/3"]);
+    expect(editor.now.collapsedIds.size).toBe(0);
+    await view.onSelect(topic("风险"));
+    expect(seen()).toBe("项目梳理 1/3");
+  });
+
+  test("a hit on another sheet leads there, and an overtaken answer is ignored", async () => {
+    const late = createGate();
+    const screen = await editSeedMap({
+      actions: {
+        async searchLibraryContent(query): Promise<ContentSearchResult> {
+          if (query === "目标") await late.opened;
+          return screen.device.actions.searchLibraryContent(query);
+        },
+      },
+    });
+    const { editor, device } = screen;
+    await device.actions.createSheet("第二页");
+    editor.set({ findOpen: true, findQuery: "目标" });
+    editor.set({ findQuery: "负责" });
+    await device.settle();
+    late.open();
+    await device.settle();
+    expect(editor.now.crossSheetHits.map(({ nodeTitle }) => nodeTitle)).toEqual(["负责人"]);
+    for (const hit of editor.now.crossSheetHits) await openCrossSheetHit(editor, hit);
+    expect(editor.now.selected?.title).toBe("负责人");
+  });
+});
+
+describe("keys", () => {
+  test("what is typed before a new topic's field is there becomes its title", async () => {
+    const { editor, device } = await editSeedMap();
+    for (const name of ["Tab", "o", "x", "Backspace", "k"]) key(editor, name);
+    await device.settle();
+    expect(editor.now.editing?.text).toBe("ok");
+    expect([key(editor, "Tab"), key(editor, "z", true)]).toEqual([false, false]);
+    key(editor, "Escape");
+    await device.settle();
+    expect(device.topic("ok").parentId).toBe(device.document.rootId);
+  });
+
+  test.each([
+    ["back", closeLayerOnBack, ["multiSelectIds", "findOpen", "overlay"]],
+    ["escape", closeLayerOnEscape, ["overlay", "findOpen", "multiSelectIds"]],
+  ] as const)("%s closes one layer at a time", async (_, close, order) => {
+    const { editor } = await editSeedMap();
+    editor.set({ overlay: { kind: "theme" }, findOpen: true, multiSelectIds: new Set() });
+    for (const [index] of order.entries()) {
+      expect(order.filter((layer) => editor.now[layer])).toEqual(order.slice(index));
+      expect(close(editor)).toBe(true);
+    }
+    expect(close(editor)).toBe(false);
+  });
+});
+
+describe("menus", () => {
+  test("the root offers nothing that needs a parent", async () => {
+    const { view, topic, menuEntries } = await editSeedMap();
+    await view.onMore(topic("项目梳理"));
+    expect(
+      menuEntries()
+        .map(({ label }) => label)
+        .join(" "),
+    ).toBe(
+      "编辑节点文本 添加子节点 编辑备注与属性 折叠分支 多选批量操作 复制分支 从大纲文本粘贴子节点",
+    );
+  });
+
+  test("a group is made once, opened again, and removed from anywhere inside", async () => {
+    const { editor, device, view, topic, chooseFromMenu } = await editSeedMap();
+    await chooseFromMenu("目标", "jor-menu-multi-select");
+    view.onToggleMultiSelect(topic("分工"));
+    batchActions(editor)
+      .find(({ id }) => id === "jor-batch-boundary")
+      ?.onPress();
+    await device.settle();
+    expect(editor.now).toMatchObject({ multiSelectIds: null, selectedGroup: { kind: "boundary" } });
+
+    await chooseFromMenu("风险", "jor-menu-add-summary");
+    await chooseFromMenu("风险", "jor-menu-add-summary");
+    await chooseFromMenu("发布上线", "jor-menu-remove-boundary");
+    expect(device.document.groups).toMatchObject({
+      boundaries: [],
+      summaries: [{ title: "概要" }],
+    });
+  });
+
+  test("once the document is read-only, nothing that was under way can change it", async () => {
+    const screen = await editSeedMap();
+    const { editor, device, view, topic } = screen;
+    await screen.chooseFromMenu("目标", "jor-menu-multi-select");
+    view.onToggleMultiSelect(topic("计划"));
+    editor.set({ connectingFromId: topic("目标").id });
+    screen.loseRightToEdit();
+    const requests = device.page.requests.length;
+
+    expect(batchActions(editor).filter(({ disabled }) => !disabled)).toEqual([]);
+    await view.onCompleteConnect(topic("风险").id);
+    await applyBatch(editor, { kind: "delete" });
+    expect(await editor.actions.createSheet()).toMatchObject({ ok: false });
+    for (const name of ["Tab", "Enter", "Delete"]) key(editor, name);
+    await view.onMore(topic("目标"));
+    expect(screen.menuEntries().map(({ label }) => label)).toEqual([
+      "查看备注与属性",
+      "折叠分支",
+      "聚焦此分支",
+    ]);
+    await device.settle();
+    expect(device.page.requests).toHaveLength(requests);
+  });
+});
+
+test("an open presenter follows the map's content, and collaborators the selection", async () => {
+  const reportActiveNode = vi.fn();
+  const { editor, device, header, view, topic, stop } = await editSeedMap({
+    actions: { reportActiveNode },
+  });
+  await view.onSelect(topic("目标"));
+  await header.onOpenStage();
+  await device.settle();
+  const opened = editor.now.stage;
+  await device.actions.setNodeStyle(topic("目标").id, { fontWeight: "bold" });
+  await device.settle();
+  expect(editor.now.stage).toBe(opened);
+  await device.actions.setNodeTitle(topic("目标").id, "愿景");
+  await device.settle();
+  expect(JSON.stringify(editor.now.stage)).toContain("愿景");
+
+  stop();
+  expect(reportActiveNode.mock.calls.flat()).toEqual([
+    device.document.rootId,
+    topic("愿景").id,
+    null,
+  ]);
+});
+
+test("the clearances follow what the chrome shows", async () => {
+  const { editor, view, topic, typeInto, bars } = await editSeedMap({ canDockInspector: true });
+  const clearancesAt = (width: number, keyboardShown = false) => {
+    const insets = { top: 0, right: 0, bottom: 0, left: 0 };
+    const metrics = resolveLayoutMetrics(width, 800);
+    const window = { metrics, insets, keyboardInset: 0, keyboardShown, compact: keyboardShown };
+    const { topClearance, bottomClearance, rightClearance } = resolveChromeLayout(
+      editor.now,
+      window,
+    ).clearances;
+    return [topClearance, bottomClearance, rightClearance];
+  };
+  focusBranch(editor, topic("计划").id);
+  editor.set({ findOpen: true });
+  expect(clearancesAt(390)).toEqual([164, 72, 0]);
+  await typeInto("计划", "计划");
+  expect(clearancesAt(390, true)).toEqual([102, 60, 0]);
+  await bars.onDone();
+  await view.onOpenNote(topic("计划"));
+  expect(clearancesAt(960)).toEqual([164, 64, 360]);
+});

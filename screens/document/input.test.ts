@@ -1,0 +1,204 @@
+// Typed text on its way into the document: nothing of it may be lost, and nothing may get stuck.
+import { describe, expect, test } from "vitest";
+import { editSeedMap, openEditor } from "@/tests/support/editor";
+import { createGate } from "@/tests/support/gate";
+import { goBack, retrySave } from "./commands/layers";
+import { insertIntoNote } from "./commands/markdownInsertion";
+import { discardRecovery, restoreInput } from "./commands/recovery";
+import { changeDocumentTitle, openTitleSheet, requestSheetClose } from "./commands/sheet";
+import { errorBannerText, isSafeToLeave, saveStatusText } from "./state/status";
+
+type Screen = Awaited<ReturnType<typeof editSeedMap>>;
+
+async function typeNote(screen: Screen, title: string, note: string) {
+  await screen.view.onOpenNote(screen.topic(title));
+  screen.inspector.onChangeNote(note);
+}
+
+describe("editing in place", () => {
+  test("the journal holds the text only while it differs, and the field has the last word", async () => {
+    const screen = await editSeedMap();
+    const { editor, device } = screen;
+    await screen.typeInto("目标", "目标");
+    expect(screen.journal()).toBeNull();
+    await screen.bars.onDone();
+    expect(device.page.sent("setTitle")).toEqual([]);
+
+    await screen.typeInto("目标", "yuan");
+    expect(screen.journal()).toMatchObject({ kind: "node", text: "yuan", initial: "目标" });
+    expect([saveStatusText(editor.now), isSafeToLeave(editor.now)]).toEqual([
+      "有修改待提交",
+      false,
+    ]);
+    editor.refs.nodeInput.current = { endEditing: async () => "愿景" };
+    await screen.view.onSelect(screen.topic("计划"));
+    expect(screen.topic("愿景")).toBeDefined();
+    expect([editor.now.selected?.title, screen.journal()]).toEqual(["计划", null]);
+    expect(isSafeToLeave(editor.now)).toBe(true);
+  });
+
+  test("a failed save keeps the edit, holds the screen, and is retried", async () => {
+    const screen = await editSeedMap();
+    const { editor, device } = screen;
+    await screen.typeInto("目标", "愿景");
+    device.store.failWhen = ({ kind }) => kind === "write";
+    expect(await goBack(editor)).toBe(false);
+    expect(editor.now.editing?.text).toBe("愿景");
+    expect(errorBannerText(editor.now)).not.toBe("");
+
+    device.store.failWhen = undefined;
+    expect(await retrySave(editor)).toBe(true);
+    expect([editor.now.editing, errorBannerText(editor.now)]).toEqual([null, ""]);
+    await device.restart();
+    await device.actions.openDocument("jor-doc-seed");
+    expect(device.topic("愿景")).toBeDefined();
+  });
+
+  test("while a task runs a second one is dropped", async () => {
+    const { device, header } = await editSeedMap();
+    const gate = createGate();
+    device.page.intercept = () => gate.opened.then(() => undefined);
+    const adding = [header.onAddChild(), header.onAddChild()];
+    gate.open();
+    await Promise.all(adding);
+    expect(device.page.sent("addChild")).toHaveLength(1);
+  });
+
+  test.each([
+    ["deletes the topic", (s: Screen) => s.device.actions.deleteNode(s.topic("目标").id)],
+    ["takes the right to edit", (s: Screen) => s.loseRightToEdit()],
+  ])("when a collaborator %s, the text is offered and the screen is free", async (_, interfere) => {
+    const screen = await editSeedMap();
+    const { editor } = screen;
+    await screen.typeInto("目标", "写到一半");
+    await interfere(screen);
+    expect(editor.now.editing).toBeNull();
+    restoreInput(editor);
+    expect(editor.now.recovery).toMatchObject({ text: "写到一半" });
+    expect(await goBack(editor)).toBe(true);
+    expect(screen.journal()).toMatchObject({ text: "写到一半" });
+  });
+});
+
+describe("the forms", () => {
+  test("a close request never drops changes; cancelling does", async () => {
+    const screen = await editSeedMap();
+    const { editor } = screen;
+    await typeNote(screen, "目标", "草稿");
+    await requestSheetClose(editor);
+    expect(editor.now.notice).toBe("修改尚未保存，请点击完成保存，或取消本次修改。");
+    expect(screen.journal()).toMatchObject({ note: "草稿" });
+    await screen.sheetHeader.onCancel();
+    expect([editor.now.sheet, screen.journal(), screen.topic("目标").note]).toEqual([
+      null,
+      null,
+      undefined,
+    ]);
+  });
+
+  test.each([
+    ["selecting another topic", (s: Screen) => s.view.onSelect(s.topic("计划"))],
+    ["a topic's menu", (s: Screen) => s.view.onMore(s.topic("计划"))],
+    ["the document's menu", (s: Screen) => s.header.onMore()],
+    [
+      "a group's detail",
+      (s: Screen) => s.inspector.onOpenGroupDetail({ kind: "summary", id: "g" }),
+    ],
+    ["drawing a relation", (s: Screen) => s.inspector.onStartCanvasConnect(s.topic("目标").id)],
+    ["adding a topic", (s: Screen) => s.header.onAddChild()],
+  ])("%s commits the docked note first, and waits if that fails", async (_, goOn) => {
+    const screen = await editSeedMap({ canDockInspector: true });
+    await typeNote(screen, "目标", "别丢");
+    screen.device.page.refuse("setNote", "引擎拒绝");
+    await goOn(screen);
+    expect(screen.editor.now).toMatchObject({ notice: "引擎拒绝", sheet: { note: "别丢" } });
+
+    screen.device.page.intercept = undefined;
+    await goOn(screen);
+    expect(screen.topic("目标")).toMatchObject({ note: "别丢", noteFormat: "markdown" });
+    expect(screen.journal()).toBeNull();
+  });
+
+  test("an unchanged sheet follows its topic, and a change of format keeps a newer note", async () => {
+    const screen = await editSeedMap();
+    const { editor, device } = screen;
+    const { id } = screen.topic("目标");
+    await screen.view.onOpenNote(screen.topic("目标"));
+    await device.actions.setNodeNote(id, "第一版", "plain");
+    expect(editor.now.sheet).toMatchObject({ note: "第一版", noteFormat: "plain" });
+
+    screen.inspector.onChangeNoteFormat("markdown");
+    await device.actions.setNodeNote(id, "同事的第二版");
+    await screen.sheetHeader.onDone();
+    expect(screen.topic("目标")).toMatchObject({ note: "同事的第二版", noteFormat: "markdown" });
+  });
+
+  test.each([
+    ["甲乙", 1, 1, "$", "wrap", "甲$x^2$|乙"],
+    ["甲乙", 0, 9, "**", "wrap", "**甲乙**|"],
+    ["甲乙", 1, 1, "", "block", "甲\n$$\nE = mc^2|\n$$\n乙"],
+    ["甲\n", 2, 2, "- ", "line", "甲\n- |"],
+    ["甲乙", 1, 2, "> ", "line", "甲\n> |乙"],
+  ] as const)(
+    "Markdown goes into %j at %i to %i: %j, %s",
+    (text, start, end, marker, mode, expected) => {
+      const { note, caret } = insertIntoNote(text, { start, end }, marker, mode);
+      expect(`${note.slice(0, caret)}|${note.slice(caret)}`).toBe(expected);
+    },
+  );
+});
+
+describe("after the application was ended", () => {
+  async function reopen({ device }: Screen) {
+    device.modules.foreground.setForeground(false);
+    await device.settle();
+    await device.restart();
+    await device.actions.openDocument("jor-doc-seed");
+    return openEditor(device);
+  }
+
+  test.each([
+    ["a title", (s: Screen) => s.typeInto("目标", "未完"), (s: Screen) => s.topic("未完").title],
+    ["a note", (s: Screen) => typeNote(s, "目标", "未完"), (s: Screen) => s.topic("目标").note],
+    [
+      "the document's name",
+      ({ editor }: Screen) => {
+        openTitleSheet(editor);
+        changeDocumentTitle(editor, "未完");
+      },
+      (s: Screen) => s.device.document.title,
+    ],
+  ])("%s is offered again, and nothing else can be typed over it", async (_, type, read) => {
+    const before = await editSeedMap();
+    await type(before);
+    const screen = await reopen(before);
+    await screen.view.onEdit(screen.topic("计划"));
+    await screen.header.onAddChild();
+    expect(screen.editor.now.editing).toBeNull();
+
+    restoreInput(screen.editor);
+    await screen.bars.onDone();
+    await screen.sheetHeader.onDone();
+    expect([read(screen), screen.journal(), screen.editor.now.recovery]).toEqual([
+      "未完",
+      null,
+      null,
+    ]);
+  });
+
+  test("a draft that the document already has is dropped; one without a topic only on request", async () => {
+    const first = await editSeedMap();
+    await first.typeInto("目标", "愿景");
+    await first.device.actions.setNodeTitle(first.topic("目标").id, "愿景");
+    const second = await reopen(first);
+    expect([second.editor.now.recovery, second.journal()]).toEqual([null, null]);
+
+    await second.typeInto("愿景", "无处可去");
+    await second.device.actions.deleteNode(second.topic("愿景").id);
+    const { editor, journal } = await reopen(second);
+    restoreInput(editor);
+    expect(editor.now.notice).toBe("原节点已不存在。上次输入仍已保留，请先复制后再丢弃。");
+    await discardRecovery(editor);
+    expect([editor.now.recovery, journal()]).toEqual([null, null]);
+  });
+});
