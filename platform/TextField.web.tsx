@@ -4,8 +4,18 @@ import type { TextFieldProps } from "./TextField";
 
 const NO_BOX = { display: "contents" };
 
+function isField(target: Element): target is HTMLInputElement | HTMLTextAreaElement {
+  return target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+}
+
 /** Adds what the browser's text input lacks: an end of editing, and care for input methods. */
-export function TextField({ value, onChangeText, onEndEditing, ...props }: TextFieldProps) {
+export function TextField({
+  value,
+  onChangeText,
+  onEndEditing,
+  selectTextOnFocus,
+  ...props
+}: TextFieldProps) {
   // Writing a value into the field aborts a composition. So composed text stays as it is until the
   // composition is over and the owner has answered.
   const composing = useRef(false);
@@ -21,10 +31,23 @@ export function TextField({ value, onChangeText, onEndEditing, ...props }: TextF
     onChangeText?.(text);
   }
 
+  // At once: react-native-web selects from a timer, and so catches what was typed in between.
+  // Like Android, a field that takes the focus by itself starts at the end of its text.
+  const neverFocused = useRef(true);
+  function placeSelection({ target }: FocusEvent) {
+    if (!isField(target)) return;
+    const end = target.value.length;
+    if (selectTextOnFocus) target.select();
+    else if (props.autoFocus && neverFocused.current && target.selectionStart !== null) {
+      target.setSelectionRange(end, end);
+    }
+    neverFocused.current = false;
+  }
+
   function endEditing({ target }: FocusEvent) {
     composing.current = false;
     setComposed(undefined);
-    if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) {
+    if (isField(target)) {
       onEndEditing?.({ nativeEvent: { text: target.value } });
     }
   }
@@ -33,6 +56,7 @@ export function TextField({ value, onChangeText, onEndEditing, ...props }: TextF
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears the events of the field inside
     <div
       style={NO_BOX}
+      onFocus={placeSelection}
       onBlur={endEditing}
       onCompositionStart={() => {
         composing.current = true;

@@ -1,7 +1,5 @@
 import { expect, jest, test } from "@jest/globals";
 import { act, fireEvent, render, screen, waitFor } from "@testing-library/react-native";
-import { keyValueStore } from "@velmora/platform/keyValueStore";
-import { loadRecords } from "@velmora/storage";
 import { DeviceEventEmitter } from "react-native";
 import { App } from "@/app/App";
 
@@ -32,7 +30,7 @@ async function press(testID: string) {
 const pressBack = () => act(async () => DeviceEventEmitter.emit("hardwareBackPress"));
 
 test("the application opens a map, takes edits from touch and keys, and stores them", async () => {
-  await render(<App />);
+  const { unmount } = await render(<App />);
   await press("jor-document-jor-doc-seed");
   await press("jor-view-outline");
 
@@ -52,4 +50,11 @@ test("the application opens a map, takes edits from touch and keys, and stores t
   await pressBack();
   await pressBack();
   await waitFor(() => expect(screen.queryByTestId("jor-editor")).toBeNull(), PATIENCE);
+
+  // A new root has a new engine, which knows only what was stored.
+  await unmount();
+  await render(<App />);
+  await press("jor-document-jor-doc-seed");
+  await press("jor-view-outline");
+  await screen.findByText("来自安卓", {}, PATIENCE);
 });

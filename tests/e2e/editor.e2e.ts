@@ -135,7 +135,7 @@ for (const [name, viewport] of Object.entries({ phone: PHONE, tablet: TABLET }))
     await expect(page.getByTestId(/^jor-boundary-hit-/)).toHaveCount(1);
     await expect(page.getByTestId(/^jor-summary-box-/)).toHaveCount(1);
     await press(page, "jor-view-outline");
-    await expect(page.getByTestId("jor-outline").getByText("风险")).toHaveCount(2);
+    await expect(page.getByTestId("jor-outline").getByText(/→.*风险/)).toHaveCount(1);
   });
 }
 
