@@ -1,3 +1,4 @@
+import { siblingsOfParent } from "@velmora/geometry";
 import type { ContentSearchResult } from "@velmora/model";
 import { resolveLayoutMetrics } from "@velmora/tokens";
 import { describe, expect, test, vi } from "vitest";
@@ -98,6 +99,14 @@ describe("find", () => {
 });
 
 describe("keys", () => {
+  test("they do not reach a map that lies under someone else's sheet", async () => {
+    const { editor } = await editSeedMap({ countOverlays: () => 1 });
+    editor.set({ multiSelectIds: new Set() });
+    expect([key(editor, "Tab"), key(editor, "Escape")]).toEqual([false, false]);
+    editor.set({ overlay: { kind: "theme" } });
+    expect([key(editor, "Tab"), key(editor, "Escape")]).toEqual([false, true]);
+  });
+
   test("what is typed before a new topic's field is there becomes its title", async () => {
     const { editor, device } = await editSeedMap();
     for (const name of ["Tab", "o", "x", "Backspace", "k"]) key(editor, name);
@@ -134,6 +143,20 @@ describe("menus", () => {
     ).toBe(
       "编辑节点文本 添加子节点 编辑备注与属性 折叠分支 多选批量操作 复制分支 从大纲文本粘贴子节点",
     );
+  });
+
+  test.each([
+    ["jor-node-move-up", "计划: 开发与验证 调研与设计 发布上线"],
+    ["jor-node-move-down", "计划: 调研与设计 发布上线 开发与验证"],
+    ["jor-node-indent", "调研与设计: 开发与验证"],
+    ["jor-node-outdent", "项目梳理: 目标 计划 开发与验证 分工 风险"],
+    ["jor-node-cut-subtree", "计划: 调研与设计 发布上线"],
+  ])("%s leaves %s", async (chip, expected) => {
+    const { device, topic, chooseFromMenu } = await editSeedMap();
+    await chooseFromMenu("开发与验证", chip);
+    const [parent = ""] = expected.split(":");
+    const children = siblingsOfParent(device.document.nodes, topic(parent).id);
+    expect(`${parent}: ${children.map(({ title }) => title).join(" ")}`).toBe(expected);
   });
 
   test("a group is made once, opened again, and removed from anywhere inside", async () => {

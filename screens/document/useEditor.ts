@@ -6,6 +6,7 @@ import {
   getOrCreateJournalCell,
   getOrCreateViewCell,
 } from "@velmora/storage";
+import { useOverlayCounter } from "@velmora/ui";
 import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
 import { Keyboard } from "react-native";
 import { triggerSelectionFeedback } from "@/device/haptics";
@@ -15,8 +16,13 @@ import { createHandlers } from "./handlers";
 import { Editor, type EditorHost, type LiveModel } from "./state/Editor";
 import { isForm } from "./state/editorState";
 import type { EditorSettings } from "./state/snapshot";
+import { openDialogsOf } from "./state/status";
 
-function deviceHost(liveModel: LiveModel, documentId: string): EditorHost {
+function deviceHost(
+  liveModel: LiveModel,
+  documentId: string,
+  countOverlays: () => number,
+): EditorHost {
   return {
     liveModel,
     view: getOrCreateViewCell(documentId),
@@ -27,6 +33,7 @@ function deviceHost(liveModel: LiveModel, documentId: string): EditorHost {
       triggerSelectionFeedback(hapticsEnabled, motionMode);
     },
     isTextInputFocused: isTyping,
+    countOverlays,
   };
 }
 
@@ -36,8 +43,9 @@ export function useEditor(
   document: EngineDocument,
   settings: EditorSettings,
 ) {
+  const countOverlays = useOverlayCounter();
   const [editor] = useState(
-    () => new Editor(deviceHost(liveModel, document.id), document, settings),
+    () => new Editor(deviceHost(liveModel, document.id, countOverlays), document, settings),
   );
   const [handlers] = useState(() => createHandlers(editor));
   const { actions, canDockInspector, reducedMotion } = settings;
@@ -49,7 +57,8 @@ export function useEditor(
   const now = useSyncExternalStore(editor.subscribe, editor.getSnapshot);
 
   useEffect(() => subscribeHardwareKeys((key) => handleHardwareShortcut(editor, key)), [editor]);
-  const fieldMayHaveKeys = now.typing || now.findOpen || isForm(now.sheet) || now.overlay !== null;
+  const fieldMayHaveKeys =
+    now.typing || now.findOpen || isForm(now.sheet) || openDialogsOf(now) > 0;
   useEffect(() => {
     if (!fieldMayHaveKeys) claimHardwareKeys();
   }, [fieldMayHaveKeys]);

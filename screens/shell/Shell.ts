@@ -3,16 +3,32 @@ import type { AppActions } from "@velmora/model";
 import type { LiveModel } from "../document/state/Editor";
 import { RouteClosing } from "./routeClosing";
 
-export interface ShellState {
+/** A cast to follow, or to steer with the remote. */
+type StageLink = { publicationId: string; apiBase?: string } & (
+  | { kind: "stage-audience" }
+  | { kind: "stage-remote"; remoteToken: string }
+);
+
+interface ShellState {
   /** A line above the library; empty for none. */
   libraryNotice: string;
   /** The topic that the next opened document selects first. */
   initialSelectNodeId: string | null;
+  /** An encrypted backup that was handed to the application, and waits for its password. */
+  pendingEncryptedBackupJson: string | null;
+  stageJoinVisible: boolean;
+  stageLink: StageLink | null;
 }
 
 /** What lies between the library and the editor. It knows no views. */
 export class Shell {
-  readonly state = createObservable<ShellState>({ libraryNotice: "", initialSelectNodeId: null });
+  readonly state = createObservable<ShellState>({
+    libraryNotice: "",
+    initialSelectNodeId: null,
+    pendingEncryptedBackupJson: null,
+    stageJoinVisible: false,
+    stageLink: null,
+  });
   readonly routes = new RouteClosing((documentId) => void this.closeLeftDocument(documentId));
 
   constructor(

@@ -1,7 +1,11 @@
 import { expect, jest, test } from "@jest/globals";
 import { act, fireEvent, render, screen, waitFor } from "@testing-library/react-native";
+import { UiRoot } from "@velmora/ui";
 import { DeviceEventEmitter } from "react-native";
 import { App } from "@/app/App";
+import { EngineHost } from "@/app/bridge/EngineHost";
+import { createAppController } from "@/app/controller";
+import { StacklessPresentation } from "@/screens/shell/StacklessPresentation";
 
 jest.mock("@velmora/platform/keyValueStore", () =>
   jest.requireActual("../support/platform/keyValueStore"),
@@ -57,4 +61,24 @@ test("the application opens a map, takes edits from touch and keys, and stores t
   await press("jor-document-jor-doc-seed");
   await press("jor-view-outline");
   await screen.findByText("来自安卓", {}, PATIENCE);
+});
+
+test("without a stack the editor closes its document itself", async () => {
+  const { model, engine, bridge, mount } = createAppController();
+  const unmount = mount();
+  await render(
+    <UiRoot>
+      <StacklessPresentation
+        liveModel={model}
+        actions={engine.get().actions}
+        qaGestureProbe={false}
+      />
+      <EngineHost bridge={bridge} generation={0} />
+    </UiRoot>,
+  );
+  await press("jor-new");
+  await press("jor-back");
+  await screen.findByTestId("jor-new", {}, PATIENCE);
+  expect(model.get().document).toBeNull();
+  await act(async () => unmount());
 });

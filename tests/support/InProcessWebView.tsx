@@ -7,7 +7,8 @@ function loadEngine(): typeof import("@/engine/engine") {
   const { outputFiles } = buildSync({
     entryPoints: ["engine/engine.ts"],
     bundle: true,
-    format: "cjs",
+    platform: "node",
+    mainFields: ["module", "main"],
     external: ["loro-crdt"],
     write: false,
   });

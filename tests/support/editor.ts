@@ -10,6 +10,7 @@ interface EditorOptions {
   /** Operations to add to the device's table, or to replace in it. */
   actions?: Partial<AppActions>;
   canDockInspector?: boolean;
+  countOverlays?: () => number;
 }
 
 /** The editor of a device's open document, without its views. */
@@ -24,6 +25,7 @@ export async function openEditor(device: Device, options: EditorOptions = {}) {
       dismissKeyboard() {},
       giveSelectionFeedback() {},
       isTextInputFocused: () => false,
+      countOverlays: options.countOverlays ?? (() => 0),
     },
     device.document,
     {

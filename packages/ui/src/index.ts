@@ -27,6 +27,7 @@ export { PANEL_MOTION } from "./motion/timings";
 export * from "./motion/usePresence";
 export * from "./openLink";
 export * from "./overlay/LazyOverlayMount";
+export { useOverlayCounter } from "./overlay/OverlayHost";
 export * from "./richText/NativeMarkdownView";
 export * from "./richText/NativeMathSvg";
 export * from "./richText/NativeRichInline";

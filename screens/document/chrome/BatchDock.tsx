@@ -21,7 +21,7 @@ const stylesOf = perPalette((colors) =>
     heading: { ...FILL_ROW, ...font(13, 19, "600"), color: colors.textPrimary },
     exit: { ...CENTERED, ...PILL, minHeight: 30, paddingHorizontal: 8 },
     exitLabel: { ...font(13, 19, "600"), color: colors.brand },
-    chip: { ...CENTERED, ...PILL, ...surfaces(colors).inset, minHeight: 40, paddingHorizontal: 13 },
+    chip: { ...CENTERED, ...PILL, ...surfaces(colors).inset, minHeight: 40, paddingHorizontal: 10 },
     dangerChip: { borderColor: colors.danger },
     chipLabel: { ...font(13, 18, "500"), color: colors.textPrimary },
   }),

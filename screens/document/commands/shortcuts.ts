@@ -2,7 +2,7 @@ import type { DocumentNode } from "@velmora/format";
 import type { KeyPress } from "@velmora/platform/hardwareKeys";
 import type { Editor } from "../state/Editor";
 import type { EditorSnapshot } from "../state/snapshot";
-import { offeredFeatures } from "../state/status";
+import { offeredFeatures, openDialogsOf } from "../state/status";
 import { fit, toggleView, zoomIn, zoomOut } from "./camera";
 import { openFind } from "./find";
 import { closeLayerOnEscape } from "./layers";
@@ -64,10 +64,15 @@ function chordOf({ key, mod, shift, alt }: KeyPress): string {
 
 /** Whether the keys belong to a text field or to something that lies over the map. */
 function keysAreTaken({ now, host }: Editor): boolean {
-  const dialog = now.overlay || now.stage || now.selectedGroup || now.relation;
-  const sheet = now.presenceSheetOpen || (now.sheet && now.sheet.kind !== "properties");
+  const sheet = now.sheet && now.sheet.kind !== "properties";
   const input = now.editing || now.recovery || now.findOpen || host.isTextInputFocused();
-  return Boolean(dialog || sheet || input);
+  return Boolean(openDialogsOf(now) > 0 || sheet || input);
+}
+
+/** By a sheet that is not the editor's: the shell's, or one that a dialog has opened in its turn. */
+function isCovered({ now, host }: Editor): boolean {
+  const sheets = now.sheet && !now.inspectorDocked ? 1 : 0;
+  return host.countOverlays() > openDialogsOf(now) + sheets;
 }
 
 /** A quick typist starts on the new topic's title before its field is there. */
@@ -81,8 +86,8 @@ function typeAhead(editor: Editor, typed: string, { key, mod, alt }: KeyPress): 
 /** True when the key was the editor's, so that the platform should do nothing more with it. */
 export function handleHardwareShortcut(editor: Editor, press: KeyPress): boolean {
   const { now } = editor;
-  if (now.model.aiState.photoSession?.active) return false;
   if (now.typedAhead !== null) return typeAhead(editor, now.typedAhead, press);
+  if (isCovered(editor)) return false;
   if (press.key === "Escape") return closeLayerOnEscape(editor);
 
   const shortcut = SHORTCUT_BY_CHORD.get(chordOf(press));

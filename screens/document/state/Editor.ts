@@ -26,6 +26,8 @@ export interface EditorHost {
   dismissKeyboard(): void;
   giveSelectionFeedback(): void;
   isTextInputFocused(): boolean;
+  /** How many sheets and stages are open, the editor's own among them. */
+  countOverlays(): number;
 }
 
 /** A rule that keeps the editor in step. It runs at the start, and whenever what it is `on` changes. */

@@ -63,3 +63,9 @@ export function isSafeToLeave(now: EditorSnapshot): boolean {
   const unfinished = now.editing || now.sheet || now.overlay || now.stage || now.notice;
   return !unfinished && !now.busy && now.model.saveState === "saved";
 }
+
+/** How many of the editor's dialogs are open, its one sheet aside. */
+export function openDialogsOf(now: EditorSnapshot): number {
+  const { overlay, stage, selectedGroup, relation, presenceSheetOpen } = now;
+  return [overlay, stage, selectedGroup, relation, presenceSheetOpen].filter(Boolean).length;
+}

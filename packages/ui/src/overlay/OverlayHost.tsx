@@ -2,6 +2,7 @@ import { releaseHiddenFocus } from "@velmora/platform/focus";
 import {
   createContext,
   type ReactNode,
+  useCallback,
   useContext,
   useEffect,
   useId,
@@ -48,6 +49,15 @@ function Outlet({ registry }: { registry: OverlayRegistry }) {
         </View>
       ))}
     </View>
+  );
+}
+
+/** Gives the function that tells how many sheets and stages are open, on any screen. */
+export function useOverlayCounter(): () => number {
+  const registry = useContext(RegistryContext);
+  return useCallback(
+    () => registry?.getEntries().filter(({ active }) => active).length ?? 0,
+    [registry],
   );
 }
 
