@@ -133,8 +133,9 @@ describe("keys", () => {
 });
 
 describe("menus", () => {
-  test("the root offers nothing that needs a parent", async () => {
-    const { view, topic, menuEntries } = await editSeedMap();
+  test("the root offers nothing that needs a parent, or an operation that is absent", async () => {
+    const actions = { runAiBranchAction: undefined, openPhotoMindmapFlow: undefined };
+    const { view, topic, menuEntries } = await editSeedMap({ actions });
     await view.onMore(topic("项目梳理"));
     expect(
       menuEntries()

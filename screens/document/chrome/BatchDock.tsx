@@ -21,13 +21,15 @@ const stylesOf = perPalette((colors) =>
     heading: { ...FILL_ROW, ...font(13, 19, "600"), color: colors.textPrimary },
     exit: { ...CENTERED, ...PILL, minHeight: 30, paddingHorizontal: 8 },
     exitLabel: { ...font(13, 19, "600"), color: colors.brand },
-    chip: { ...CENTERED, ...PILL, ...surfaces(colors).inset, minHeight: 40, paddingHorizontal: 10 },
+    chip: { ...CENTERED, ...PILL, ...surfaces(colors).inset, minHeight: 40, paddingHorizontal: 13 },
+    // All six fit into the wide panel; on a phone a cut chip shows that the row scrolls.
+    wideChip: { paddingHorizontal: 10 },
     dangerChip: { borderColor: colors.danger },
     chipLabel: { ...font(13, 18, "500"), color: colors.textPrimary },
   }),
 );
 
-export function BatchDock({ editor, now, frame }: EditorProps) {
+export function BatchDock({ editor, now, layout, frame }: EditorProps) {
   const { colors } = frame;
   const styles = stylesOf(colors);
   return (
@@ -52,7 +54,11 @@ export function BatchDock({ editor, now, frame }: EditorProps) {
             key={id}
             frame={frame}
             testID={id}
-            style={[styles.chip, tone === "danger" && styles.dangerChip]}
+            style={[
+              styles.chip,
+              layout.wide && styles.wideChip,
+              tone === "danger" && styles.dangerChip,
+            ]}
           >
             <Text style={[styles.chipLabel, tone && { color: toneColor(colors, tone) }]}>
               {control.label}

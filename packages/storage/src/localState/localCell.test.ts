@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setForeground } from "@/tests/support/platform/foreground";
 import { keyValueStore as store } from "@/tests/support/platform/keyValueStore";
 import {
   applyDocumentCollapsedDelta,
@@ -138,4 +139,21 @@ test("a new document is ready without the store, which sees only what is collaps
   });
   await applyDocumentCollapsedDelta("photo", [" c ", "b"], ["a"]);
   expect(storedValue("view", "photo").collapsedIds).toEqual(["b", "c"]);
+});
+
+test("a held cell is stored without the pause when the application or the screen goes", async () => {
+  const journal = createEditorDraftJournal("doc");
+  const release = journal.hold();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(journal.getSnapshot().ready).toBe(true);
+
+  for (const [title, leave] of [
+    ["切到后台", () => setForeground(false)],
+    ["关闭页面", release],
+  ] as const) {
+    journal.write(typed(title), { silent: true });
+    leave();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(storedValue("draft")).toEqual(typed(title));
+  }
 });
