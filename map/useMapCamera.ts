@@ -17,6 +17,7 @@ export const VIEW_MARGIN = 12;
 interface CameraScene {
   inputs: DocumentViewInputs;
   canvas: MapCanvas;
+  edited: NodePosition | undefined;
   size: ViewSize | null;
 }
 
@@ -36,9 +37,9 @@ function isInView(
   );
 }
 
-function revealSelectedNode({ inputs, canvas, size }: CameraScene, force: boolean): void {
+function revealSelectedNode({ inputs, canvas, edited, size }: CameraScene, force: boolean): void {
   const { editing, selectedId, viewportRef } = inputs;
-  const position = canvas.byId.get(editing?.id ?? selectedId ?? "");
+  const position = edited ?? canvas.byId.get(selectedId ?? "");
   const viewport = viewportRef.current;
   if (!position || !viewport || !size) return;
   if (!force && isInView(position, viewport.getViewport(), size, inputs)) return;
@@ -60,9 +61,8 @@ function usePlacement({ canvas: { direction }, size }: CameraScene, latest: () =
 }
 
 /** Keeps the edited topic in view, and brings a newly selected one there. */
-function useFollowing({ inputs, canvas, size }: CameraScene, latest: () => CameraScene) {
+function useFollowing({ inputs, canvas, edited, size }: CameraScene, latest: () => CameraScene) {
   const { editing, topClearance, bottomClearance, leftClearance, rightClearance } = inputs;
-  const edited = editing && canvas.byId.get(editing.id);
   // Each of the dependencies may push the field out of view.
   useEffect(() => {
     if (edited) revealSelectedNode(latest(), true);

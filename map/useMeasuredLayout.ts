@@ -13,7 +13,7 @@ import type { ViewSize } from "./useViewSize";
 export function useMeasuredLayout(inputs: DocumentViewInputs, size: ViewSize | null) {
   const [measurements, setMeasurements] = useState<Measurements>(() => new Map());
   const layout = useSheetLayout(inputs, size, measurements);
-  const camera = useMapCamera({ inputs, canvas: layout.canvas, size });
+  const camera = useMapCamera({ inputs, canvas: layout.canvas, edited: layout.edited, size });
   const latestCanvas = useLatest(layout.canvas);
 
   const [queue] = useState(() => {

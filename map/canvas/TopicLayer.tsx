@@ -27,12 +27,13 @@ export function TopicLayer({
   onFocusEdit,
 }: TopicLayerProps) {
   const { editing, setEditing, frame, busy, nodeInputRef, collaborators } = inputs;
-  const { projection, signatureInputs, onEditHeight: onHeight } = layout;
+  const { projection, edited, signatureInputs, onEditHeight: onHeight } = layout;
   const peers = useMemo(() => groupCollaboratorsByNode(collaborators), [collaborators]);
   const field = { setEditing, frame, busy, nodeInputRef, onFocus: onFocusEdit, onHeight };
   const dropParentId = drag?.slot?.zone === "inside" ? drag.slot.targetId : undefined;
 
-  return topics.map((position) => {
+  return topics.map((placed) => {
+    const position = placed.node === edited?.node ? edited : placed;
     const { node, meta } = position;
     const { id } = node;
     return (

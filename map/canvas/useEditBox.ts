@@ -1,6 +1,6 @@
 import { TOPIC_INSET } from "@velmora/geometry";
 import { MAP_LAYOUT } from "@velmora/tokens";
-import { useCallback, useState } from "react";
+import { useCallback, useMemo, useState } from "react";
 import type { InlineEdit } from "../documentViewInputs";
 import { widthForField } from "./topicWidth";
 
@@ -17,17 +17,13 @@ export function useEditBox(editing: InlineEdit | null, viewHeight: number) {
     (height: number) => setContent((last) => (last.height === height ? last : { ...last, height })),
     [],
   );
-  if (!editing) return { onHeight };
 
   const { nodeHeight, padding } = MAP_LAYOUT;
-  const tallest = viewHeight - 2 * padding;
-  return {
-    onHeight,
-    editingId,
-    editingWidth: content.width,
-    editingHeight: Math.max(
-      nodeHeight,
-      Math.min(tallest, content.height + 2 * TOPIC_INSET.vertical),
-    ),
-  };
+  const wanted = content.height + 2 * TOPIC_INSET.vertical;
+  const height = Math.max(nodeHeight, Math.min(wanted, viewHeight - 2 * padding));
+  const field = useMemo(
+    () => (editingId ? { id: editingId, width: content.width, height } : undefined),
+    [editingId, content.width, height],
+  );
+  return { onHeight, field };
 }

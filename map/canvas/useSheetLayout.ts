@@ -2,6 +2,7 @@ import {
   buildMapCanvas,
   type MapCanvas,
   type MapThemePaint,
+  type NodePosition,
   projectTree,
   resolveDocumentPaint,
   sheetDirection,
@@ -16,12 +17,21 @@ import { type Measurements, type SignatureInputs, validHeights } from "./measure
 import { widthForExtras } from "./topicWidth";
 import { useEditBox } from "./useEditBox";
 
+/** On a larger sheet, making room for the field would make typing stutter: it covers its neighbours. */
+const MAX_TOPICS_TO_MAKE_ROOM = 1000;
+
 export interface SheetLayout {
   paint: MapThemePaint;
   projection: TreeProjection;
   canvas: MapCanvas;
+  /** The box of the topic being edited. */
+  edited: NodePosition | undefined;
   signatureInputs: SignatureInputs;
   onEditHeight: (contentHeight: number) => void;
+}
+
+function grownTo({ width, height }: ViewSize, box: NodePosition): NodePosition {
+  return { ...box, width: Math.max(box.width, width), height: Math.max(box.height, height) };
 }
 
 /** Lays the sheet out: one projection for each change of what it shows, and none for any other. */
@@ -35,7 +45,9 @@ export function useSheetLayout(
   const screen = useWindowDimensions();
   const { fontScale } = screen;
   const { width: viewportWidth, height } = size ?? screen;
-  const { onHeight, editingId, editingWidth, editingHeight } = useEditBox(inputs.editing, height);
+  const { onHeight, field } = useEditBox(inputs.editing, height);
+  const floating = nodes.length > MAX_TOPICS_TO_MAKE_ROOM;
+  const room = floating ? undefined : field;
 
   const paint = useMemo(
     () => resolveDocumentPaint(theme, mapThemes, frame.colors),
@@ -53,11 +65,9 @@ export function useSheetLayout(
   );
   const sizing = useMemo(() => {
     const leastWidthOf = (row: TreeRow) =>
-      editingWidth && row.node.id === editingId
-        ? editingWidth
-        : widthForExtras(row, collapsedIds.has(row.node.id));
-    return { editingId, editingHeight, leastWidthOf };
-  }, [editingId, editingWidth, editingHeight, collapsedIds]);
+      row.node.id === room?.id ? room.width : widthForExtras(row, collapsedIds.has(row.node.id));
+    return { editingId: room?.id, editingHeight: room?.height, leastWidthOf };
+  }, [room, collapsedIds]);
   const projection = useMemo(() => {
     const normalHeights = validHeights(nodes, measurements, signatureInputs);
     return projectTree(nodes, rootId, { ...sheet, ...signatureInputs, ...sizing, normalHeights });
@@ -66,5 +76,9 @@ export function useSheetLayout(
     () => buildMapCanvas(projection, relations, layout),
     [projection, relations, layout],
   );
-  return { paint, projection, canvas, signatureInputs, onEditHeight: onHeight };
+  const edited = useMemo(() => {
+    const placed = field && canvas.byId.get(field.id);
+    return placed && floating ? grownTo(field, placed) : placed;
+  }, [canvas, field, floating]);
+  return { paint, projection, canvas, edited, signatureInputs, onEditHeight: onHeight };
 }

@@ -138,7 +138,7 @@ export const MapNodeItem = memo(function MapNodeItem(item: MapNodeItemProps) {
 
 const styles = StyleSheet.create({
   box: { ...CENTERED, position: "absolute" },
-  editing: { paddingHorizontal: TOPIC_INSET.horizontal - 1, paddingVertical: 4 },
+  editing: { zIndex: 1, paddingHorizontal: TOPIC_INSET.horizontal - 1, paddingVertical: 4 },
   pressed: { opacity: 0.88 },
   lifted: { opacity: 0.42 },
   ring: { position: "absolute", pointerEvents: "none" },

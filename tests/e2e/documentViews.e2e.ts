@@ -83,6 +83,21 @@ test.describe("map", () => {
     await expect.poll(async () => (await topOf(page, "c")) - (await topOf(page, "b"))).toBe(166);
   });
 
+  test("on a large map the field grows over its neighbours, which move only afterwards", async ({
+    page,
+  }) => {
+    const initialViewport = { scale: 1, x: -500, y: 0 };
+    await openView(page, { document: sheetOf(manyTopics(2000)), initialViewport });
+    const pitch = async () => (await topOf(page, "n587")) - (await topOf(page, "n586"));
+    await page.clock.setFixedTime(Date.now());
+    await topic(page, "n586").dblclick();
+    await page.getByTestId("jor-node-input").fill("很长的标题".repeat(12));
+    await expect(topic(page, "n586")).toHaveCSS("height", "114px");
+    expect(await pitch()).toBeCloseTo(64);
+    await page.mouse.click(880, 20);
+    await expect.poll(pitch).toBeGreaterThan(112);
+  });
+
   const DROPS = [
     { onto: "b", share: 0.5, hint: "松手设为「b」的子节点", call: "move a b 0" },
     { onto: "c", share: 0.1, hint: "松手插入到同级位置", call: "move a root 1" },
