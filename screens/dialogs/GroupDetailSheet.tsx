@@ -1,6 +1,13 @@
 import type { DocumentGroup, EngineDocument, GroupRef, SummaryPatch } from "@velmora/format";
 import { formatGroupRangeLabel } from "@velmora/geometry";
-import { AlertLine, Card, SectionLabel, SheetButton, SheetShell } from "@velmora/ui";
+import {
+  AlertLine,
+  Card,
+  SectionLabel,
+  SheetButton,
+  SheetShell,
+  useOperationRunner,
+} from "@velmora/ui";
 import type { DialogProps } from "./dialogProps";
 import { FieldWithButton } from "./FieldWithButton";
 import { GroupRangeCard } from "./GroupRangeCard";
@@ -8,7 +15,6 @@ import { BoundaryShapeChips, GroupColorSwatches } from "./groupControls";
 import { deleteGroup, GROUP_NAMES, groupsOfKind, groupTitleOf, updateGroup } from "./groupEdits";
 import { useFieldDraft } from "./useFieldDraft";
 import { useLastGiven } from "./useLastGiven";
-import { useOperationRunner } from "./useOperationRunner";
 
 interface GroupDetailSheetProps extends DialogProps {
   group: GroupRef | null;

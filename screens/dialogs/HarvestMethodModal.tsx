@@ -1,8 +1,7 @@
-import { AlertLine, SheetButton, SheetShell, TextField } from "@velmora/ui";
+import { AlertLine, SheetButton, SheetShell, TextField, useOperationRunner } from "@velmora/ui";
 import { useEffect, useState } from "react";
 import { Keyboard } from "react-native";
 import type { DialogProps } from "./dialogProps";
-import { useOperationRunner } from "./useOperationRunner";
 
 export function HarvestMethodModal({
   defaultTitle,

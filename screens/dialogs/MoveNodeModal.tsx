@@ -10,13 +10,13 @@ import {
   Tappable,
   TextField,
   useCompactHeight,
+  useOperationRunner,
 } from "@velmora/ui";
 import { useMemo, useState } from "react";
 import { FlatList, StyleSheet, Text, View } from "react-native";
 import type { DialogProps } from "./dialogProps";
 import { moveTargets, searchTitles } from "./targets";
 import { useLastGiven } from "./useLastGiven";
-import { useOperationRunner } from "./useOperationRunner";
 
 interface MoveNodeModalProps extends DialogProps {
   node: DocumentNode | null | undefined;

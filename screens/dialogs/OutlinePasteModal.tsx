@@ -1,9 +1,15 @@
 import { type Outcome, reportingFailure } from "@velmora/model";
-import { AlertLine, SheetButton, SheetShell, sheetStyles, TextField } from "@velmora/ui";
+import {
+  AlertLine,
+  SheetButton,
+  SheetShell,
+  sheetStyles,
+  TextField,
+  useOperationRunner,
+} from "@velmora/ui";
 import { useEffect, useState } from "react";
 import { Keyboard } from "react-native";
 import type { DialogProps } from "./dialogProps";
-import { useOperationRunner } from "./useOperationRunner";
 
 interface OutlinePasteModalProps extends DialogProps {
   /** The topic that receives the children. */

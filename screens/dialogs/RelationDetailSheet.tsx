@@ -8,6 +8,7 @@ import {
   SectionLabel,
   SheetButton,
   SheetShell,
+  useOperationRunner,
 } from "@velmora/ui";
 import { useEffect, useState } from "react";
 import { View } from "react-native";
@@ -15,7 +16,6 @@ import type { DialogProps } from "./dialogProps";
 import { dialogStyles } from "./dialogStyles";
 import { FieldWithButton } from "./FieldWithButton";
 import { useLastGiven } from "./useLastGiven";
-import { useOperationRunner } from "./useOperationRunner";
 
 interface RelationDetailSheetProps extends DialogProps {
   relation: DocumentRelation | null | undefined;

@@ -5,6 +5,7 @@ import {
   sheetsOf,
 } from "@velmora/format";
 import type { AppActions } from "@velmora/model";
+import type { OperationRunner } from "@velmora/ui";
 import {
   font,
   IconButton,
@@ -20,7 +21,6 @@ import { StyleSheet, Text, View } from "react-native";
 import { dialogStyles } from "./dialogStyles";
 import { FieldWithButton } from "./FieldWithButton";
 import { LEGACY_LAYOUT_LABELS } from "./tables";
-import type { OperationRunner } from "./useOperationRunner";
 
 interface SheetListProps {
   frame: PresentationFrame;

@@ -1,5 +1,12 @@
 import { type EngineDocument, type LayoutSpec, STRUCTURE_CATALOG, sheetsOf } from "@velmora/format";
-import { AlertLine, Chip, ChipRow, SectionLabel, SheetShell } from "@velmora/ui";
+import {
+  AlertLine,
+  Chip,
+  ChipRow,
+  SectionLabel,
+  SheetShell,
+  useOperationRunner,
+} from "@velmora/ui";
 import { useState } from "react";
 import { Keyboard, Text, View } from "react-native";
 import { CameraChips, type ZoomControls } from "./CameraChips";
@@ -9,7 +16,6 @@ import { dialogStyles } from "./dialogStyles";
 import { FieldWithButton } from "./FieldWithButton";
 import { directionChoices, sheetLayoutOf, withStructure } from "./layoutChoices";
 import { SheetList } from "./SheetList";
-import { useOperationRunner } from "./useOperationRunner";
 
 interface SheetsAndLayoutModalProps extends DialogProps {
   document: EngineDocument;

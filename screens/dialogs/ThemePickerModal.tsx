@@ -9,12 +9,12 @@ import {
   SectionLabel,
   SheetShell,
   useLayoutMetrics,
+  useOperationRunner,
 } from "@velmora/ui";
 import { View } from "react-native";
 import { ChoiceCard } from "./ChoiceCard";
 import type { DialogProps } from "./dialogProps";
 import { dialogStyles } from "./dialogStyles";
-import { useOperationRunner } from "./useOperationRunner";
 
 interface ThemePickerModalProps extends DialogProps {
   document: EngineDocument;

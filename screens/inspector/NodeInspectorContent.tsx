@@ -1,8 +1,7 @@
 import type { DocumentNode } from "@velmora/format";
-import { AlertLine, ConfirmedTextInput, fieldLook, font } from "@velmora/ui";
+import { AlertLine, ConfirmedTextInput, fieldLook, font, useOperationRunner } from "@velmora/ui";
 import { memo, useState } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
-import { useOperationRunner } from "../dialogs/useOperationRunner";
 import { InspectorTabs } from "./InspectorTabs";
 import type { DraftInputs, ExtrasInputs, InspectorTab } from "./inspectorProps";
 import { NodeInspectorExtras } from "./NodeInspectorExtras";

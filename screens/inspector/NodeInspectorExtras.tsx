@@ -1,4 +1,5 @@
 import type { Outcome } from "@velmora/model";
+import { useForm } from "@velmora/ui";
 import { memo, useState } from "react";
 import { View } from "react-native";
 import { dialogStyles } from "../dialogs/dialogStyles";
@@ -17,7 +18,6 @@ import { EMPTY_RELATION_FORM } from "./sections/relationForm";
 import type { Inspection } from "./sections/Section";
 import { StagePrivacySection, useSpeakerNote } from "./sections/StagePrivacySection";
 import { testIds } from "./testIds";
-import { useForm } from "./useForm";
 
 interface NodeInspectorExtrasProps extends ExtrasInputs {
   activeTab: InspectorTab;

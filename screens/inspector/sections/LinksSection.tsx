@@ -1,10 +1,10 @@
 import type { NodeLink } from "@velmora/format";
+import type { Form } from "@velmora/ui";
 import { font, openLink, type PresentationFrame, surfaces, Tappable, TextField } from "@velmora/ui";
 import { StyleSheet, Text, View } from "react-native";
 import { dialogStyles } from "../../dialogs/dialogStyles";
 import { FieldWithButton } from "../../dialogs/FieldWithButton";
 import { linkFrom } from "../topicEdits";
-import type { Form } from "../useForm";
 import { type Inspection, Section, SmallButton } from "./Section";
 
 export const EMPTY_LINK_FORM = { address: "", title: "" };

@@ -1,4 +1,4 @@
-import type { Form } from "../useForm";
+import type { Form } from "@velmora/ui";
 import type { Inspection } from "./Section";
 
 interface RelationFormValues {

@@ -8,10 +8,10 @@ import {
   type PresentationFrame,
   ROW,
   TextButton,
+  useOperationRunner,
 } from "@velmora/ui";
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import { useOperationRunner } from "@/screens/dialogs/useOperationRunner";
 
 interface TrashItemsListProps {
   items: readonly TrashEntry[];

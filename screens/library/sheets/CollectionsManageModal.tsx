@@ -21,10 +21,10 @@ import {
   TextField,
   UiIcon,
   useCompactHeight,
+  useOperationRunner,
 } from "@velmora/ui";
 import { useEffect, useState } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
-import { useOperationRunner } from "@/screens/dialogs/useOperationRunner";
 import { COLLECTION_NAME_REFUSED } from "../state/LibraryStore";
 import type { LibrarySheetProps } from "./sheetProps";
 

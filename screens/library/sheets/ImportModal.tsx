@@ -13,9 +13,10 @@ import {
   SheetShell,
   sheetStyles,
   TextField,
+  VERBATIM,
 } from "@velmora/ui";
 import { StyleSheet, Text, View } from "react-native";
-import { type LibrarySheetProps, VERBATIM } from "./sheetProps";
+import type { LibrarySheetProps } from "./sheetProps";
 import { type ImportMode, useImportForm } from "./useImportForm";
 
 interface PanelProps {

@@ -7,10 +7,10 @@ import {
   SegmentedControl,
   SheetShell,
   TextField,
+  useOperationRunner,
 } from "@velmora/ui";
 import { useState } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
-import { useOperationRunner } from "@/screens/dialogs/useOperationRunner";
 import { OfficialMethodCard, PersonalMethodCard } from "./methodCards";
 import type { LibrarySheetProps } from "./sheetProps";
 import { useDraft } from "./useDraft";

@@ -15,12 +15,13 @@ import {
   SheetShell,
   sheetStyles,
   TextField,
+  useOperationRunner,
+  VERBATIM,
 } from "@velmora/ui";
 import { useEffect, useState } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
-import { useOperationRunner } from "@/screens/dialogs/useOperationRunner";
 import { resolveDisplayTitle } from "../state/listModel";
-import { type LibrarySheetProps, VERBATIM } from "./sheetProps";
+import type { LibrarySheetProps } from "./sheetProps";
 import { useDraft } from "./useDraft";
 
 type Capture = CaptureLocation & { nodeId?: string };

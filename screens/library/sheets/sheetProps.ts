@@ -10,6 +10,3 @@ export interface LibrarySheetProps {
   reducedMotion: boolean;
   onClose: () => void;
 }
-
-/** For fields that take an address or a file name. */
-export const VERBATIM = { autoCapitalize: "none", autoCorrect: false } as const;

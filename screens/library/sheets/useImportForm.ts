@@ -1,9 +1,9 @@
 import type { ImportReport, MarkdownMode } from "@velmora/format";
 import type { Outcome } from "@velmora/model";
+import { useOperationRunner } from "@velmora/ui";
 import { useEffect, useState } from "react";
 import { Keyboard } from "react-native";
 import { hasNativeFilePicker } from "@/device/files";
-import { useOperationRunner } from "@/screens/dialogs/useOperationRunner";
 import type { LibrarySheetProps } from "./sheetProps";
 import { useDraft } from "./useDraft";
 

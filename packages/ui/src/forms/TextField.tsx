@@ -28,6 +28,9 @@ export function fieldLook({ colors }: PresentationFrame, multiline = false) {
   };
 }
 
+/** For fields that take an address or a file name. */
+export const VERBATIM = { autoCapitalize: "none", autoCorrect: false, spellCheck: false } as const;
+
 interface TextFieldProps extends ComponentProps<typeof TextInput> {
   frame: PresentationFrame;
   /** Shown above the field. Without one, the placeholder names it to accessibility services. */

@@ -1,18 +1,26 @@
 import { type Outcome, reportingFailure } from "@velmora/model";
 import { useCallback, useRef, useState } from "react";
+import { type Messages, useMessages } from "./messages";
 
-/** The busy flag and the error line of a dialog. Every way to run tells whether it worked. */
-export function useOperationRunner() {
+/**
+ * The busy flag and the error line of a dialog. Every way to run tells whether it worked. Runners
+ * that are given the same `shared` messages write to the same lines.
+ */
+export function useOperationRunner(shared?: Messages) {
   const [pendingId, setPendingId] = useState<string | null>(null);
-  const [error, setError] = useState("");
+  const own = useMessages();
+  const { error, setError, clear } = shared ?? own;
   const running = useRef(false);
 
   /** Shows the failure of a call that is already on its way, whatever else runs. */
-  const report = useCallback(async (outcome: Outcome) => {
-    const result = await outcome;
-    if (!result.ok) setError(result.message || "操作未完成，请重试。");
-    return result.ok;
-  }, []);
+  const report = useCallback(
+    async (outcome: Outcome) => {
+      const result = await outcome;
+      if (!result.ok) setError(result.message || "操作未完成，请重试。");
+      return result.ok;
+    },
+    [setError],
+  );
 
   /**
    * One at a time: a second operation is dropped. Gives the result of a success, and otherwise
@@ -23,7 +31,7 @@ export function useOperationRunner() {
       if (running.current) return null;
       running.current = true;
       setPendingId(id);
-      setError("");
+      clear();
       const outcome = reportingFailure(operation);
       await report(outcome);
       running.current = false;
@@ -31,7 +39,7 @@ export function useOperationRunner() {
       const result = await outcome;
       return result.ok ? result : null;
     },
-    [report],
+    [report, clear],
   );
 
   const runOp = useCallback(
