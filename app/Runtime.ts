@@ -66,6 +66,7 @@ export class Runtime implements CoreState {
     cloudRows: [],
     cloudTrashRows: [],
     catalogLoaded: false,
+    catalogRequests: { latest: 0, adopted: 0 },
     syncingDocumentId: null,
     erroredDocumentIds: new Set(),
     autoPullSkipMemo: new Map(),

@@ -6,6 +6,7 @@ import {
   BEN,
   entryOf,
   eventually,
+  isSynced,
   liveDevice,
   signIn,
   topicsInCloud,
@@ -28,8 +29,6 @@ async function register(service: CloudService, email: string): Promise<Device> {
 }
 
 const shows = (device: Device, title: string) => eventually(() => device.topic(title));
-const isSynced = (device: Device, id: string) =>
-  eventually(() => expect(entryOf(device, id)?.syncStatus).toBe("synced"));
 
 async function attachImage(device: Device, topic: string, content: string) {
   device.modules.files.deviceFiles.willPick("草图.png", content);

@@ -83,6 +83,12 @@ export class LiveSession {
     else this.presence.stop();
   }
 
+  /** A push or a pull has given the document a new mark, from which live editing can go on. */
+  transferred(documentId: string): void {
+    this.joinLiveDocument({ forceRejoin: true });
+    this.recheck(documentId);
+  }
+
   private targetOf(documentId: string): LiveSyncTarget | null {
     const { core, account } = this;
     const mark = boundMarkOf(core, documentId, account);
@@ -128,13 +134,13 @@ export class LiveSession {
 
   private acknowledged(event: DurableAckEvent): void {
     recordDurableAck(this.core, this.account, event);
-    // A merge since the export makes the copy look edited. One more export finds out whether it is.
-    if (
-      event.exportedUpdatedAt >= this.pusher.queuedUpdatedAt &&
-      this.isLeftUnsent(event.documentId)
-    ) {
-      this.pusher.scheduleLiveDeltaPush(event.documentId, "structural");
-    }
+    if (event.exportedUpdatedAt >= this.pusher.queuedUpdatedAt) this.recheck(event.documentId);
+  }
+
+  /** A merge since the last export makes the copy look edited. One more export finds out if it is. */
+  private recheck(id: string): void {
+    if (id === this.followedId && this.isLeftUnsent(id))
+      this.pusher.scheduleLiveDeltaPush(id, "structural");
   }
 
   private roleChanged(documentId: string, role: CloudRole): void {

@@ -17,7 +17,7 @@ export class LiveSync {
       this.ensureLiveSyncChannel();
       if (model.document?.id !== previous.document?.id) this.session?.joinLiveDocument();
     });
-    core.on("documentTransferred", () => this.session?.joinLiveDocument({ forceRejoin: true }));
+    core.on("documentTransferred", (id) => this.session?.transferred(id));
     core.on("foregroundChanged", () => this.followDevice());
     core.on("onlineChanged", () => this.followDevice());
     core.on("unmounted", () => this.ensureLiveSyncChannel());

@@ -4,6 +4,7 @@ import {
   addTopic,
   BEN,
   entryOf,
+  eventually,
   holdNext,
   runPass,
   sharedMap,
@@ -13,6 +14,7 @@ import {
   topicsOn,
 } from "@/tests/support/cloudDevices";
 import { type Device, succeeds } from "@/tests/support/device";
+import { createGate } from "@/tests/support/gate";
 
 const TRASH_REQUEST = /^DELETE \/v0\/documents\/[^/]+$/;
 
@@ -71,6 +73,32 @@ test("maps restored while their owed trash is being sent stay out of the cloud t
   await pass;
   expect(ids.map((each) => isTrashed(service, each))).toEqual([false, false, true]);
   expect(ids.map((each) => entryOf(phone, each)?.id)).toEqual(ids);
+});
+
+test("passes that overlap a restore leave the copy on the device", async () => {
+  const { service, phone, id } = await syncedMap();
+  await succeeds(phone.actions.deleteDocument(id));
+  const restoration = holdNext(service, /restore$/);
+  const restored = phone.actions.restoreTrashDocument(id);
+  await restoration.reached();
+  await runPass(phone);
+
+  // This pass is told of the trash, and gets to act on it only when the restore is over.
+  const late = createGate();
+  const documents = phone.model.cloudTrash;
+  service.traffic.reset();
+  service.traffic.on("GET /v0/documents", { garble: () => ({ documents: [] }) });
+  service.traffic.on("GET /v0/trash", { delay: late.opened, garble: () => ({ documents }) });
+  const pass = runPass(phone);
+  await eventually(() =>
+    expect(service.traffic.sent(/^GET \/v0\/(documents|trash)$/)).toHaveLength(2),
+  );
+  restoration.release();
+  await succeeds(restored);
+  late.open();
+  await pass;
+  expect(phone.page.sent("deleteRecord")).toEqual([]);
+  expect(phone.model.cloudTrash).toEqual([]);
 });
 
 test("deleted and restored, a new map syncs, and a local-only one stays local", async () => {

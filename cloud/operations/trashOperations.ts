@@ -104,24 +104,38 @@ async function callOffOwedTrash(core: Core, id: string): Promise<void> {
   if (creator && isOwedToTrash(core, creator, id)) await bind(core, creator, id);
 }
 
+async function takeOutOfLocalTrash(
+  core: Core,
+  account: CloudAccount | null,
+  id: string,
+  isInCloud: boolean,
+) {
+  await Promise.all([
+    changeAutoSyncMeta(core, (meta) => setLocalDocumentTrashed(meta, id, null)),
+    callOffOwedTrash(core, id),
+    account && (isInCloud ? bind(core, account, id) : setTrashOwed(core, account, id, false)),
+  ]);
+  publishCloudState(core);
+}
+
+async function restoreFromCloudTrash(core: Core, account: CloudAccount, id: string): Promise<void> {
+  await setTrashOwed(core, account, id, false);
+  try {
+    await restoreCloudDoc(account, id);
+    await refreshCloudOverview(core, account);
+  } finally {
+    // Not before: a pass removes the clean copy of a map that is in the cloud's trash and not in ours.
+    await takeOutOfLocalTrash(core, account, id, true);
+  }
+  if (!recordOf(core, id)) await pullCloudDocumentIntoLocal(core, account, id, { quiet: true });
+}
+
 async function restoreTrashDocument(core: Core, id: string): Outcome {
   await core.loadStartupState();
   await requireAutoSyncMeta(core);
   const { accountSession: account, cloudTrashRows, syncMarks } = core.sync;
-  const isInCloudTrash = findById(cloudTrashRows, id) !== undefined;
-  await Promise.all([
-    changeAutoSyncMeta(core, (meta) => setLocalDocumentTrashed(meta, id, null)),
-    callOffOwedTrash(core, id),
-    account && setTrashOwed(core, account, id, false),
-    account && (isInCloudTrash || ownValue(syncMarks, id)) && bind(core, account, id),
-  ]);
-  publishCloudState(core);
-
-  if (account && isInCloudTrash) {
-    await restoreCloudDoc(account, id);
-    await refreshCloudOverview(core, account);
-    if (!recordOf(core, id)) await pullCloudDocumentIntoLocal(core, account, id, { quiet: true });
-  }
+  if (account && findById(cloudTrashRows, id)) await restoreFromCloudTrash(core, account, id);
+  else await takeOutOfLocalTrash(core, account, id, ownValue(syncMarks, id) !== undefined);
   if (account) requestPassNow(core, "manual");
   return { ok: true, message: "已恢复脑图" };
 }

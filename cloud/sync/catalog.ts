@@ -10,6 +10,11 @@ import { idsOf } from "./removal";
 import { pullCloudShelf } from "./shelf";
 import { handleCloudError, isSameSignIn, noteSignInAccepted } from "./signIn";
 
+/** What an answer will be judged against. Comes right before the lists are requested. */
+export function noteCatalogRequest({ sync }: Core) {
+  return { requestNumber: ++sync.catalogRequests.latest, marksBeforeFetch: sync.syncMarks };
+}
+
 /** The mark decides whether a map is read-only, so it must learn of a right given or taken. */
 function adoptRoles(core: Core, account: CloudAccount, lists: FetchedLists): void {
   for (const { id, role } of lists.cloudDocuments?.rows ?? []) {
@@ -19,15 +24,20 @@ function adoptRoles(core: Core, account: CloudAccount, lists: FetchedLists): voi
   }
 }
 
-/** Makes the fetched lists the current ones. Rows of `pushedIds` stay even if they are not listed yet. */
+/**
+ * Makes the fetched lists the current ones. False when a later request was answered first: these
+ * may then show as deleted what has been restored. Rows of `pushedIds` stay even if not listed yet.
+ */
 export function adoptCatalog(
   core: Core,
   account: CloudAccount,
   lists: FetchedLists,
   pushedIds: ReadonlySet<string> = new Set(),
-): void {
+): boolean {
   const { sync } = core;
-  const { cloudDocuments, cloudTrash, marksBeforeFetch } = lists;
+  const { cloudDocuments, cloudTrash, marksBeforeFetch, requestNumber } = lists;
+  if (requestNumber < sync.catalogRequests.adopted) return false;
+  if (cloudDocuments && cloudTrash) sync.catalogRequests.adopted = requestNumber;
   const listedIds = idsOf([...(cloudDocuments?.rows ?? []), ...(cloudTrash?.rows ?? [])]);
   const isTooNew = (id: string) =>
     pushedIds.has(id) || (!ownValue(marksBeforeFetch, id) && ownValue(sync.syncMarks, id));
@@ -49,6 +59,7 @@ export function adoptCatalog(
     cloudTrash: sync.cloudTrashRows,
     ...(cloudDocuments && { cloudOnline: true }),
   });
+  return true;
 }
 
 /** Fetches directory, trash and shelf, and follows the deletions they show. Rejects when a list fails. */
@@ -57,7 +68,7 @@ export async function refreshCatalog(
   account: CloudAccount,
   { trashMayFail = false } = {},
 ) {
-  const marksBeforeFetch = core.sync.syncMarks;
+  const request = noteCatalogRequest(core);
   const [cloudDocuments, cloudTrash] = await Promise.all([
     listCloudDirectory(account),
     listCloudTrash(account).catch((error) => {
@@ -67,9 +78,9 @@ export async function refreshCatalog(
     pullCloudShelf(core, account),
   ]);
   if (!isSameSignIn(core, account)) return;
-  const lists = { marksBeforeFetch, cloudDocuments, cloudTrash };
-  adoptCatalog(core, account, lists);
-  await removeRemoteDeletedCleanCopies(core, account, lists);
+  const lists = { ...request, cloudDocuments, cloudTrash };
+  if (adoptCatalog(core, account, lists))
+    await removeRemoteDeletedCleanCopies(core, account, lists);
 }
 
 const listingOf = (result: PromiseSettledResult<CloudListing>) =>
@@ -81,7 +92,7 @@ export async function refreshCloudOverview(
   account: CloudAccount | null,
 ): Promise<void> {
   if (!account) return;
-  const marksBeforeFetch = core.sync.syncMarks;
+  const request = noteCatalogRequest(core);
   const others: Promise<unknown>[] = [pullCloudShelf(core, account)];
   core.emit("overviewRefreshing", account, (work) => others.push(work));
   const [directory, trash] = await Promise.allSettled([
@@ -92,12 +103,9 @@ export async function refreshCloudOverview(
   if (!isSameSignIn(core, account)) return;
   if (directory.status === "rejected" && handleCloudError(core, account, directory.reason)) return;
 
-  const lists = {
-    marksBeforeFetch,
-    cloudDocuments: listingOf(directory),
-    cloudTrash: listingOf(trash),
-  };
-  adoptCatalog(core, account, lists);
-  await removeRemoteDeletedCleanCopies(core, account, lists).catch(() => undefined);
+  const lists = { ...request, cloudDocuments: listingOf(directory), cloudTrash: listingOf(trash) };
+  if (adoptCatalog(core, account, lists)) {
+    await removeRemoteDeletedCleanCopies(core, account, lists).catch(() => undefined);
+  }
   if (isSameSignIn(core, account)) core.emit("overviewRefreshed", account);
 }

@@ -15,7 +15,7 @@ import {
 import { classifyCloudError } from "../service/errors";
 import type { SyncPassRequest } from "./AutomaticCloudSyncController";
 import { patchSyncMark, requireAutoSyncMeta } from "./bookkeeping";
-import { adoptCatalog, refreshCatalog } from "./catalog";
+import { adoptCatalog, noteCatalogRequest, refreshCatalog } from "./catalog";
 import { publishCloudState } from "./cloudState";
 import { boundMarkOf, findById, hasUnsentEdits, pendingSaveEnded, recordOf } from "./localCopy";
 import { scopedIds } from "./metadata";
@@ -227,14 +227,14 @@ class SyncPass {
   private async rereadCatalog(): Promise<void> {
     const { core, account } = this;
     this.checkSignIn();
-    const marksBeforeFetch = core.sync.syncMarks;
+    const request = noteCatalogRequest(core);
     const lists = await Promise.all([listCloudDirectory(account), listCloudTrash(account)]).catch(
       () => undefined,
     );
     this.checkSignIn();
     if (!lists) return;
     const [cloudDocuments, cloudTrash] = lists;
-    adoptCatalog(core, account, { marksBeforeFetch, cloudDocuments, cloudTrash }, this.pushedIds);
+    adoptCatalog(core, account, { ...request, cloudDocuments, cloudTrash }, this.pushedIds);
     publishCloudState(core, { cloudSyncState: "synced", cloudSyncDocumentId: undefined });
   }
 }

@@ -112,7 +112,8 @@ async function reportFailure(core: Core, push: Push, error: unknown): Promise<Pu
   return failed(isOffline ? "offline" : "transient-error", message);
 }
 
-function reportSuccess(core: Core, { account, documentId, interactive }: Push): PushOutcome {
+function reportSuccess(core: Core, push: Push): PushOutcome {
+  const { account, interactive } = push;
   if (isSameSignIn(core, account)) {
     noteSignInAccepted(core);
     showEnd(core, {
@@ -122,12 +123,8 @@ function reportSuccess(core: Core, { account, documentId, interactive }: Push): 
       ...(interactive && { cloudSyncMessage: SYNCED_MESSAGE }),
     });
     if (interactive) void refreshCloudOverview(core, account);
-    // A merge during the push makes the copy look edited, and asks for no pass by itself.
-    if (hasUnsentEdits(core, documentId, boundMarkOf(core, documentId, account))) {
-      core.sync.syncController?.requestSync({ reason: "edit" });
-    }
   } else {
-    withdraw(core, { account, documentId, interactive });
+    withdraw(core, push);
   }
   return { ok: true, outcome: "synced", message: SYNCED_MESSAGE };
 }

@@ -14,6 +14,7 @@ import { isSameSignIn } from "./signIn";
 
 /** The account's lists, each absent when it failed to load, and the marks from before the request. */
 export interface FetchedLists {
+  requestNumber: number;
   marksBeforeFetch: SyncMarks;
   cloudDocuments?: CloudListing;
   cloudTrash?: CloudListing;

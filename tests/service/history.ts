@@ -70,14 +70,7 @@ export class History {
     if (startFrontiers.some(({ peer, counter }) => (held.get(peer) ?? 0) <= counter)) {
       throw new Refusal(409, "NEED_DEPENDENCIES", "云端缺少这次修改所依赖的内容。");
     }
-    if (this.version > 0) {
-      this.replica.merge([update]);
-    } else {
-      // Merging refuses the beginning of a history, which is just what the first update is.
-      const first = Replica.load([update]);
-      this.replica.free();
-      this.replica = first;
-    }
+    this.replica.merge([update]);
     if (readBootstrapId(this.replica) !== this.lineage.bootstrapId) {
       throw new Refusal(409, "LINEAGE_MISMATCH", "这些修改来自另一份文档历史。");
     }

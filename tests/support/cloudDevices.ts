@@ -9,8 +9,11 @@ export const ANNA = "anna@example.com";
 export const BEN = "ben@example.com";
 
 /** Waits for as long as it takes an expectation to hold. The limit only ends a test that hangs. */
-export function eventually<Result>(expectation: () => Result | Promise<Result>): Promise<Result> {
-  return vi.waitFor(expectation, { timeout: 50_000, interval: 5 });
+export function eventually<Result>(
+  expectation: () => Result | Promise<Result>,
+  timeout = 50_000,
+): Promise<Result> {
+  return vi.waitFor(expectation, { timeout, interval: 5 });
 }
 
 export async function signIn(device: Device, service: CloudService, email = ANNA): Promise<Device> {
@@ -97,4 +100,8 @@ export function holdNext(
   const reached = () =>
     eventually(() => expect(traffic.sent(matcher).length).toBeGreaterThan(before));
   return { reached, release };
+}
+
+export function isSynced(device: Device, id: string) {
+  return eventually(() => expect(entryOf(device, id)?.syncStatus).toBe("synced"));
 }

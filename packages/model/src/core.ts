@@ -30,6 +30,8 @@ export interface SyncState {
   cloudTrashRows: CloudDocumentRow[];
   /** Both lists have been loaded for this sign-in. */
   catalogLoaded: boolean;
+  /** The number of the newest request for those lists, and of the one whose answer they are. */
+  catalogRequests: { latest: number; adopted: number };
   syncingDocumentId: string | null;
   /** Documents whose last push failed for good. */
   erroredDocumentIds: Set<string>;

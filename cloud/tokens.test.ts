@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import { TEST_PASSWORD } from "@/tests/service/service";
+import { ANNA, BEN, liveDevice } from "@/tests/support/cloudDevices";
+import { serviceForTest } from "@/tests/support/cloudService";
+import { succeeds } from "@/tests/support/device";
+
+test("tokens stay in the credential store, and go to their own service only", async () => {
+  const [home, other] = [await serviceForTest(), await serviceForTest()];
+  const stranger = await liveDevice(other, BEN);
+  await stranger.createMap("别处的脑图");
+  const { url } = await succeeds(stranger.actions.createShareLink());
+
+  const phone = await liveDevice(home, ANNA);
+  const { actions, core, modules } = phone;
+  const secrets = [TEST_PASSWORD, core.sync.accountSession?.token ?? ""];
+  const id = await phone.createMap("计划");
+  modules.files.deviceFiles.willPick("草图.png", "sketch");
+  await succeeds(actions.attachNodeImage(phone.document.rootId));
+  await modules.storage.saveStageAsync(id, JSON.stringify({ updatedAt: "2026-01-01T00:00:00Z" }));
+  expect(await actions.syncDocumentToCloud()).toEqual({ ok: true, message: "云端已同步" });
+  await succeeds(actions.createShareLink());
+  await succeeds(actions.changeCloudPassword(TEST_PASSWORD, "another horse"));
+  secrets.push(
+    core.sync.accountSession?.token ?? "",
+    ...(await modules.storage.listStoredStageAuthorTokensAsync()),
+  );
+  expect(new Set(secrets).size).toBe(4);
+
+  // Neither a link to another service nor choosing that one for the next sign-in sends it anything.
+  stranger.stop();
+  other.traffic.reset();
+  await succeeds(actions.setCloudApiBase(other.base));
+  await succeeds(actions.openSharedLink(url));
+  await succeeds(actions.syncDocumentToCloud());
+
+  const storageUploads = home.traffic.sent(/^PUT \/storage\//);
+  expect(storageUploads).not.toEqual([]);
+  // Every export and backup is made by the engine or from the store, so neither can hold more.
+  const exposed = JSON.stringify([
+    [...phone.store.entries],
+    phone.model,
+    phone.page.requests,
+    storageUploads,
+    other.traffic.log,
+  ]);
+  for (const secret of secrets) expect(exposed).not.toContain(secret);
+
+  await succeeds(actions.logoutCloud());
+  expect(JSON.stringify([...phone.credentials.entries])).not.toContain(secrets[2]);
+});
