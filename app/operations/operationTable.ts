@@ -2,6 +2,8 @@ import type { AppActions, Core } from "@velmora/model";
 import { createAiOperations } from "@/ai/operations";
 import { createCloudOperations } from "@/cloud/cloudOperations";
 import { createBackupOperations } from "@/device/backup/operations";
+import { createExportOperations } from "@/device/transfer/exportOperations";
+import { createImportOperations } from "@/device/transfer/importOperations";
 import { createStageOperations } from "@/stage/operations";
 import { createDocumentOperations } from "./documentOperations";
 import { createLibraryOperations } from "./libraryOperations";
@@ -20,6 +22,8 @@ export function createOperationTable(core: Core, retry: AppActions["retry"]): Ap
     ...createShelfOperations(core),
     ...createCloudOperations(core),
     ...createBackupOperations(core),
+    ...createImportOperations(core),
+    ...createExportOperations(core),
     ...createStageOperations(core),
     ...createAiOperations(core),
   };

@@ -5,7 +5,6 @@ import {
   messageOf,
 } from "@velmora/format";
 import {
-  type CommitOptions,
   type DocumentOptions,
   type EngineOperationResult,
   failure,
@@ -51,7 +50,7 @@ async function perform<Action extends EngineAction>(
   runtime: Runtime,
   action: Action,
   payload: EnginePayload<Action>,
-  options: CommitOptions | undefined,
+  options: DocumentOptions<Action> | undefined,
 ): Promise<EngineOperationResult<Action>> {
   const unsaved = runtime.unsavedReply;
   if (unsaved) {
@@ -73,6 +72,7 @@ async function perform<Action extends EngineAction>(
     applyEngineReply(runtime, reply);
     return { ok: true, reply };
   }
+  await options?.beforeCommit?.(reply);
   await commitEngineReply(runtime, reply, options);
   return { ok: true, ...(reply.nodeId && { nodeId: reply.nodeId }), reply };
 }

@@ -1,7 +1,7 @@
 import { normalizeApiBase, parseHttpUrl, webAppOriginFromApiBase } from "@velmora/storage";
 
-const SHARE_TOKEN = /^[A-Za-z0-9_-]{16,512}$/;
-const APP_LINK = /^tessun:\/\/[^?#\s]*(\?[^#\s]*)?(#\S*)?$/i;
+export const SHARE_TOKEN = /^[A-Za-z0-9_-]{16,512}$/;
+const APP_LINK = /^tessun:\/\/([^?#\s]*)(\?[^#\s]*)?(#\S*)?$/i;
 
 /** The token travels in the fragment, which a browser never sends to a server. */
 export function buildPublicShareUrl(token: string, apiBase: string): string {
@@ -27,12 +27,19 @@ export function parseQueryMap(text: string): Map<string, string> {
   return new Map(pairs);
 }
 
-function splitLink(text: string) {
+/** The parts of a web link, or of one in the application's own scheme, which has no origin. */
+export function splitLink(text: string) {
   const appLink = APP_LINK.exec(text);
-  if (appLink) return { search: appLink[1] ?? "", hash: appLink[2] ?? "", isAppLink: true };
-  const webLink = parseHttpUrl(text);
-  if (!webLink) throw new Error("请输入完整的分享链接或分享令牌。");
-  return { ...webLink, isAppLink: false };
+  const [, pathname = "", search = "", hash = ""] = appLink ?? [];
+  const link = appLink ? { origin: undefined, pathname, search, hash } : parseHttpUrl(text);
+  return (
+    link && {
+      origin: link.origin,
+      path: link.pathname.replace(/^\/+/, "").toLowerCase(),
+      query: parseQueryMap(link.search),
+      fragment: parseQueryMap(link.hash),
+    }
+  );
 }
 
 /** What a pasted share link or bare token points at. */
@@ -40,9 +47,10 @@ export function parseShareInput(pasted: string, fallbackBase: string) {
   const text = pasted.trim();
   if (SHARE_TOKEN.test(text)) return { token: text, apiBase: normalizeApiBase(fallbackBase) };
 
-  const { search, hash, isAppLink } = splitLink(text);
-  const values = new Map([...parseQueryMap(search), ...parseQueryMap(hash)]);
-  const token = values.get("share") ?? (isAppLink ? values.get("token") : undefined) ?? "";
+  const link = splitLink(text);
+  if (!link) throw new Error("请输入完整的分享链接或分享令牌。");
+  const values = new Map([...link.query, ...link.fragment]);
+  const token = values.get("share") ?? (link.origin ? undefined : values.get("token")) ?? "";
   if (!SHARE_TOKEN.test(token)) throw new Error("未在链接中识别到有效的分享令牌。");
   return { token, apiBase: normalizeApiBase(values.get("server") || fallbackBase) };
 }

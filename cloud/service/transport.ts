@@ -1,3 +1,4 @@
+import { concatBytes } from "@velmora/format";
 import type { CloudAccount } from "@velmora/model";
 import { CloudSyncError, isRetryableCloudHttpError, readHttpError } from "./errors";
 
@@ -109,6 +110,28 @@ export async function fetchWithTimeout(
     text: () => within(deadlineMs, abort, () => response.text()),
     arrayBuffer: () => within(deadlineMs, abort, () => response.arrayBuffer()),
   };
+}
+
+/** The bytes at any address. A body beyond `maxBytes` is given up at once, and answers no bytes. */
+export async function download(url: string, maxBytes: number) {
+  const abort = new AbortController();
+  const step = <T>(work: () => Promise<T>) => within(DEFAULT_DEADLINE_MS, abort, work);
+  try {
+    const { ok, status, body } = await step(() => send(url, {}, abort));
+    const reader = ok ? body?.getReader() : undefined;
+    const chunks: Uint8Array[] = [];
+    let length = 0;
+    while (reader) {
+      const { done, value } = await step(() => reader.read());
+      if (done) break;
+      length += value.length;
+      if (length > maxBytes) return { ok, status };
+      chunks.push(value);
+    }
+    return { ok, status, bytes: concatBytes(chunks) };
+  } finally {
+    abort.abort();
+  }
 }
 
 /** The answer when it is a success; otherwise fails with the error that it describes. */

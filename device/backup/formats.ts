@@ -63,14 +63,20 @@ export function backupFile(kind: keyof typeof BACKUP_FILES, text: string): FileS
 
 export type BackupForm = "encrypted" | "mobile" | "web" | "cloud";
 
-/** Which backup a parsed text is, if any. */
-export function backupFormOf(value: unknown): BackupForm | undefined {
+/** Which backup a parsed text says that it is, if any. */
+export function declaredBackupForm(value: unknown): BackupForm | undefined {
   if (!isRecord(value)) return undefined;
   if (value.format === ENCRYPTED_BACKUP_FORMAT) return "encrypted";
   if (value.schema === MOBILE_BACKUP_SCHEMA) return "mobile";
-  if (!Array.isArray(value.documents)) return undefined;
   if (value.format === WEB_BACKUP_FORMAT) return "web";
   return value.format === CLOUD_BACKUP_FORMAT ? "cloud" : undefined;
+}
+
+/** The declared form, unless it lacks its list of documents. */
+export function backupFormOf(value: unknown): BackupForm | undefined {
+  const form = declaredBackupForm(value);
+  const hasDocuments = isRecord(value) && Array.isArray(value.documents);
+  return (form === "web" || form === "cloud") && !hasDocuments ? undefined : form;
 }
 
 /** Trimming also drops the byte-order mark that some editors put in front. */

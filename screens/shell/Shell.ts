@@ -1,13 +1,8 @@
 import { createObservable } from "@velmora/format";
 import type { AppActions } from "@velmora/model";
+import type { StageLink } from "@/device/inbound/links";
 import type { LiveModel } from "../document/state/Editor";
 import { RouteClosing } from "./routeClosing";
-
-/** A cast to follow, or to steer with the remote. */
-type StageLink = { publicationId: string; apiBase?: string } & (
-  | { kind: "stage-audience" }
-  | { kind: "stage-remote"; remoteToken: string }
-);
 
 interface ShellState {
   /** A line above the library; empty for none. */

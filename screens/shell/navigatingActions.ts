@@ -35,7 +35,6 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
     (...args: Args) =>
       open(() => operation(...args), shows);
 
-  const { importFromNativeFile, importFromNativeBytes, importFromText, importFromUrl } = actions;
   const { pullCloudDocument, openSharedLink, applyActiveAiDraft, applyPhotoMindmapReview } =
     actions;
   return {
@@ -46,10 +45,10 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
     startPersonalMethod: opening(actions.startPersonalMethod),
     openSharedLink: openSharedLink && opening(openSharedLink),
     applyActiveAiDraft: applyActiveAiDraft && opening(applyActiveAiDraft),
-    importFromNativeFile: importFromNativeFile && opening(importFromNativeFile, importedCleanly),
-    importFromNativeBytes: importFromNativeBytes && opening(importFromNativeBytes, importedCleanly),
-    importFromText: importFromText && opening(importFromText, importedCleanly),
-    importFromUrl: importFromUrl && opening(importFromUrl, importedCleanly),
+    importFromNativeFile: opening(actions.importFromNativeFile, importedCleanly),
+    importFromNativeBytes: opening(actions.importFromNativeBytes, importedCleanly),
+    importFromText: opening(actions.importFromText, importedCleanly),
+    importFromUrl: opening(actions.importFromUrl, importedCleanly),
 
     openDocument(documentId, options) {
       recordLocalDocumentOpened(documentId);

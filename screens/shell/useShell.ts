@@ -2,6 +2,7 @@ import type { AppActions } from "@velmora/model";
 import { useKeyboardVisible, usePresentationFrame, useReducedMotionPreference } from "@velmora/ui";
 import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
 import type { LiveModel } from "../document/state/Editor";
+import { InboundQueue } from "./InboundQueue";
 import { navigatingActions } from "./navigatingActions";
 import { Shell } from "./Shell";
 
@@ -18,6 +19,7 @@ export function useShell(props: PresentationProps, navigateToDocument: () => voi
   useLayoutEffect(() => {
     shell.actions = actions;
   }, [shell, actions]);
+  useEffect(() => new InboundQueue(shell).listen(), [shell]);
   useEffect(() => () => shell.routes.dispose(), [shell]);
 
   const model = useSyncExternalStore(liveModel.subscribe, liveModel.get);

@@ -97,6 +97,8 @@ type RequestDecision<Action extends EngineAction> =
 export interface DocumentOptions<Action extends EngineAction> extends CommitOptions {
   /** Runs inside the queue, so no other operation comes between it and the request. */
   beforeRequest?(): Promise<RequestDecision<Action>>;
+  /** Stores what the reply brought beside its records, before anyone hears of those. */
+  beforeCommit?(reply: EngineReply<Action>): Promise<void>;
 }
 
 export interface BackgroundOptions<Action extends EngineAction> {

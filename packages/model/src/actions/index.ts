@@ -25,7 +25,7 @@ export interface AppActions
     LibraryActions,
     ShelfActions,
     TrashActions,
-    Partial<TransferActions>,
+    TransferActions,
     BackupActions,
     AccountActions,
     CloudDocumentActions,

@@ -1,0 +1,82 @@
+import {
+  bytesToBase64,
+  type EnginePayload,
+  estimateBase64ByteLength,
+  type ImportedAsset,
+} from "@velmora/format";
+import { type AppActions, type Core, failure, reportingFailure, withoutReply } from "@velmora/model";
+import { parseHttpUrl, saveReceivedAssetAsync } from "@velmora/storage";
+import { download } from "@/cloud/service/transport";
+import { MAX_MOBILE_BACKUP_BYTES } from "../backup/formats";
+import { pickLocalImportFile } from "../files";
+import { safeDecodeFileNameHint } from "../inbound/links";
+
+/** Answers how many of the images could not be stored. The document is worth keeping without them. */
+async function persistImportedAssets(assets: ImportedAsset[] = []): Promise<number> {
+  let failed = 0;
+  for (const { id, mimeType, bytesBase64, byteLength } of assets) {
+    await saveReceivedAssetAsync({
+      id,
+      mimeType: mimeType || "image/png",
+      bytesBase64,
+      byteLength: byteLength || estimateBase64ByteLength(bytesBase64),
+    }).catch(() => {
+      failed += 1;
+    });
+  }
+  return failed;
+}
+
+async function importContent(core: Core, source: EnginePayload<"importContent">) {
+  let failedImages = 0;
+  const result = await core.runDocumentOperation("importContent", source, {
+    // The commit asks for a sync pass, which would upload the document without its images.
+    async beforeCommit({ extras }) {
+      failedImages = await persistImportedAssets(extras?.importedAssets);
+    },
+  });
+  if (!result.ok) return result;
+
+  const { extras, document } = result.reply;
+  const report = extras?.importReport ?? {
+    format: source.text === undefined ? "unknown" : "markdown",
+    sheetCount: 1,
+    nodeCount: document?.nodes.length ?? 1,
+    warnings: [],
+  };
+  const lost = failedImages > 0 ? [`${failedImages} 张图片未能保存到本机。`] : [];
+  return { ...withoutReply(result), report: { ...report, warnings: [...report.warnings, ...lost] } };
+}
+
+async function importFromUrl(core: Core, link: string) {
+  const address = parseHttpUrl(link);
+  if (!address) return failure("请输入完整的 https:// 或 http:// 文件链接。");
+
+  const { ok, status, bytes } = await download(address.href, MAX_MOBILE_BACKUP_BYTES);
+  if (!ok) return failure(`下载文件失败（HTTP ${status}）`);
+  if (!bytes) return failure("文件超过 32MB 导入上限。");
+  if (bytes.length === 0) return failure("下载到的文件内容为空。");
+
+  const fileName = safeDecodeFileNameHint(address.pathname.replace(/\/+$/, "")) ?? "imported-map";
+  return importContent(core, { bytesBase64: bytesToBase64(bytes), fileName });
+}
+
+export function createImportOperations(core: Core) {
+  return {
+    importFromNativeBytes: (fileName, bytesBase64, options) =>
+      importContent(core, { bytesBase64, fileName, markdownMode: options?.markdownMode }),
+
+    async importFromNativeFile(options) {
+      const picked = await pickLocalImportFile();
+      if (picked.status === "canceled") return { ok: true, canceled: true };
+      if (picked.status !== "picked") return failure(picked.message);
+      const { bytesBase64, fileName } = picked;
+      return importContent(core, { bytesBase64, fileName, markdownMode: options?.markdownMode });
+    },
+
+    importFromText: (text, fileName, markdownMode) =>
+      importContent(core, { text, fileName, markdownMode }),
+
+    importFromUrl: (link) => reportingFailure(() => importFromUrl(core, link)),
+  } satisfies Partial<AppActions>;
+}

@@ -1,0 +1,97 @@
+import type { AppActions } from "@velmora/model";
+import { readLaunchLink, subscribeToInboundLinks } from "@velmora/platform/inboundLinks";
+import { consumePendingNativeInboundUrl, readLocalInboundFile } from "@/device/files";
+import { detectInboundBackupPayload } from "@/device/inbound/backupDetection";
+import { classifyInboundUrl } from "@/device/inbound/links";
+import { navigatingActions } from "./navigatingActions";
+import type { Shell } from "./Shell";
+
+/** Links and files that the system hands over. They wait until the library is ready, then take turns. */
+export class InboundQueue {
+  private readonly waiting: string[] = [];
+  private draining = false;
+  private lastLaunchLink: string | null = null;
+
+  constructor(private readonly shell: Shell) {}
+
+  /** Returns the function that stops listening. */
+  listen(): () => void {
+    let listening = true;
+    const take = async (source: Promise<string | null>, fromLaunch: boolean) => {
+      const text = await source.catch(() => null);
+      if (listening) this.enqueueInboundUrl(text, fromLaunch);
+    };
+    void take(readLaunchLink(), true);
+    void take(consumePendingNativeInboundUrl(), true);
+    const stopLinks = subscribeToInboundLinks({
+      onLink: (url) => this.enqueueInboundUrl(url, false),
+      onPending: () => void take(consumePendingNativeInboundUrl(), false),
+    });
+    const stopModel = this.shell.liveModel.subscribe(() => void this.drainInboundQueue());
+    return () => {
+      listening = false;
+      stopLinks();
+      stopModel();
+    };
+  }
+
+  enqueueInboundUrl(value: string | null, fromLaunch: boolean): void {
+    const text = value?.trim();
+    // Both launch sources may report the same link.
+    if (!text || (fromLaunch && text === this.lastLaunchLink)) return;
+    if (fromLaunch) this.lastLaunchLink = text;
+    this.waiting.push(text);
+    void this.drainInboundQueue();
+  }
+
+  private async drainInboundQueue(): Promise<void> {
+    if (this.draining) return;
+    this.draining = true;
+    try {
+      while (this.waiting.length > 0 && this.shell.liveModel.get().libraryPhase === "ready") {
+        await this.handle(this.waiting.shift());
+      }
+    } finally {
+      this.draining = false;
+    }
+  }
+
+  private get actions(): AppActions {
+    return navigatingActions(this.shell, this.shell.actions);
+  }
+
+  private notify(libraryNotice: string): void {
+    this.shell.set({ libraryNotice });
+  }
+
+  private async handle(text: string | undefined): Promise<void> {
+    const link = classifyInboundUrl(text);
+    if (link.kind === "file") {
+      await this.openFile(link.uri);
+    } else if (link.kind === "share") {
+      const result = await this.actions.openSharedLink(link.url);
+      if (!result.ok) this.notify(result.message || "无法打开分享文档，请核对链接。");
+    } else if (link.kind !== "ignored") {
+      this.shell.set({ stageLink: link });
+    }
+  }
+
+  private async openFile(uri: string): Promise<void> {
+    const file = await readLocalInboundFile(uri);
+    if (file.status === "canceled") return;
+    if (file.status !== "picked") return this.notify(file.message);
+
+    const { encrypted, rawJson } = detectInboundBackupPayload(file.fileName, file.bytesBase64);
+    if (rawJson === undefined) return this.importFile(file.fileName, file.bytesBase64);
+    if (encrypted) return this.shell.set({ pendingEncryptedBackupJson: rawJson });
+    const { ok, message } = await this.actions.restoreDeviceBackupFromJson(rawJson);
+    this.notify(message || (ok ? "已从备份恢复本机脑图。" : "恢复备份未完成。"));
+  }
+
+  private async importFile(fileName: string, bytesBase64: string): Promise<void> {
+    const result = await this.actions.importFromNativeBytes(fileName, bytesBase64);
+    if (!result.ok) this.notify(result.message || "未能导入所选文件。");
+    // No sheet is open that could show the warnings, so the map opens all the same.
+    else if (result.report.warnings.length > 0) this.shell.navigateToDocument();
+  }
+}
