@@ -112,21 +112,28 @@ export async function fetchWithTimeout(
   };
 }
 
+/** Expo's fetch streams a body as the browser's does; React Native's types do not know it. */
+interface StreamedAnswer extends HttpAnswer {
+  body?: {
+    getReader(): { read(): Promise<{ done: true } | { done: false; value: Uint8Array }> };
+  } | null;
+}
+
 /** The bytes at any address. A body beyond `maxBytes` is given up at once, and answers no bytes. */
 export async function download(url: string, maxBytes: number) {
   const abort = new AbortController();
   const step = <T>(work: () => Promise<T>) => within(DEFAULT_DEADLINE_MS, abort, work);
   try {
-    const { ok, status, body } = await step(() => send(url, {}, abort));
+    const { ok, status, body } = await step<StreamedAnswer>(() => send(url, {}, abort));
     const reader = ok ? body?.getReader() : undefined;
     const chunks: Uint8Array[] = [];
     let length = 0;
     while (reader) {
-      const { done, value } = await step(() => reader.read());
-      if (done) break;
-      length += value.length;
+      const next = await step(() => reader.read());
+      if (next.done) break;
+      length += next.value.length;
       if (length > maxBytes) return { ok, status };
-      chunks.push(value);
+      chunks.push(next.value);
     }
     return { ok, status, bytes: concatBytes(chunks) };
   } finally {

@@ -10,7 +10,8 @@ interface InboundBackupCheck {
 }
 
 const BACKUP_NAME = /\.(?:velmora-backup|json)$/i;
-const BACKUP_MARKER = /velmora-(?:encrypted|device)-backup|tessun(?:\.mobile\.device|-cloud)-backup/;
+const BACKUP_MARKER =
+  /velmora-(?:encrypted|device)-backup|tessun(?:\.mobile\.device|-cloud)-backup/;
 
 function textOf(bytesBase64: string): string {
   try {
@@ -21,7 +22,10 @@ function textOf(bytesBase64: string): string {
 }
 
 /** Whether a handed file calls itself a backup. Whether it is a usable one, the restore decides. */
-export function detectInboundBackupPayload(fileName: string, bytesBase64: string): InboundBackupCheck {
+export function detectInboundBackupPayload(
+  fileName: string,
+  bytesBase64: string,
+): InboundBackupCheck {
   const text = textOf(bytesBase64);
   const worthParsing =
     text.startsWith("{") && (BACKUP_NAME.test(fileName.trim()) || BACKUP_MARKER.test(text));

@@ -1,5 +1,11 @@
 import type { ExportPayload, ExportRequest } from "@velmora/format";
-import { type AppActions, type Core, failure, type Outcome, reportingFailure } from "@velmora/model";
+import {
+  type AppActions,
+  type Core,
+  failure,
+  type Outcome,
+  reportingFailure,
+} from "@velmora/model";
 import { loadMobileAssetsRawMapAsync } from "@velmora/storage";
 import { withAccount } from "@/cloud/operations/withAccount";
 import { fetchCloudDocumentBackupText } from "@/cloud/service/documents";
@@ -27,7 +33,10 @@ async function materialFor(core: Core, { format, id }: ExportRequest) {
   return { assetsMap: await loadMobileAssetsRawMapAsync(await imageIdsOf(core, id)) };
 }
 
-async function exportDocument(core: Core, request: ExportRequest): Outcome<{ payload: ExportPayload }> {
+async function exportDocument(
+  core: Core,
+  request: ExportRequest,
+): Outcome<{ payload: ExportPayload }> {
   const material = await materialFor(core, request);
   const { extras, message } = await core.requestEngine(
     "exportContent",

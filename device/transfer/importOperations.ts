@@ -4,7 +4,13 @@ import {
   estimateBase64ByteLength,
   type ImportedAsset,
 } from "@velmora/format";
-import { type AppActions, type Core, failure, reportingFailure, withoutReply } from "@velmora/model";
+import {
+  type AppActions,
+  type Core,
+  failure,
+  reportingFailure,
+  withoutReply,
+} from "@velmora/model";
 import { parseHttpUrl, saveReceivedAssetAsync } from "@velmora/storage";
 import { download } from "@/cloud/service/transport";
 import { MAX_MOBILE_BACKUP_BYTES } from "../backup/formats";
@@ -45,7 +51,10 @@ async function importContent(core: Core, source: EnginePayload<"importContent">)
     warnings: [],
   };
   const lost = failedImages > 0 ? [`${failedImages} 张图片未能保存到本机。`] : [];
-  return { ...withoutReply(result), report: { ...report, warnings: [...report.warnings, ...lost] } };
+  return {
+    ...withoutReply(result),
+    report: { ...report, warnings: [...report.warnings, ...lost] },
+  };
 }
 
 async function importFromUrl(core: Core, link: string) {

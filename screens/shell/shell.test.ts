@@ -56,9 +56,7 @@ test("an operation navigates only when it has opened a document to work on", asy
   const actions = navigatingActions(shell, {
     ...device.actions,
     importFromText,
-    importFromUrl: undefined,
   });
-  expect(actions.importFromUrl).toBeUndefined();
 
   shell.set({ libraryNotice: "旧消息" });
   await actions.quickCapture("想法");

@@ -101,16 +101,14 @@ function Onboarding({ library }: LibraryProps) {
           <StartCard {...control} option={FIRST_STEPS.photo} onPress={store.openPhotoFlow} />
         )}
         <ButtonRow>
-          {(actions.importFromNativeFile || actions.importFromText) && (
-            <SheetButton
-              {...control}
-              grow
-              icon="import"
-              label="导入已有脑图"
-              testID="jor-empty-import"
-              onPress={() => store.openSheet("import")}
-            />
-          )}
+          <SheetButton
+            {...control}
+            grow
+            icon="import"
+            label="导入已有脑图"
+            testID="jor-empty-import"
+            onPress={() => store.openSheet("import")}
+          />
           <SheetButton
             {...control}
             grow

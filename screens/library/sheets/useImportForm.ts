@@ -13,7 +13,7 @@ const DEFAULT_FILE_NAME = "imported.md";
 
 /** The state of the import sheet. Typed texts outlast its closing; an alert or a report does not. */
 export function useImportForm({ visible, model, actions, onClose }: LibrarySheetProps) {
-  const canPickFile = actions.importFromNativeFile !== undefined && hasNativeFilePicker();
+  const canPickFile = hasNativeFilePicker();
   const { attempt, busy, error, setError } = useOperationRunner();
   const [mode, setMode] = useState<ImportMode>(canPickFile ? "file" : "text");
   const [fileName, setFileName] = useState(DEFAULT_FILE_NAME);
@@ -30,23 +30,20 @@ export function useImportForm({ visible, model, actions, onClose }: LibrarySheet
     void actions.closeDocument();
   }, [visible, report, actions, setError]);
 
-  function operationOfMode(): (() => Outcome<{ report?: ImportReport }>) | undefined {
+  function operationOfMode(): () => Outcome<{ report?: ImportReport }> {
     const { importFromNativeFile, importFromText, importFromUrl, openSharedLink } = actions;
     const markdown = markdownMode === "auto" ? undefined : markdownMode;
     const name = fileName.trim() || DEFAULT_FILE_NAME;
     return {
-      file:
-        importFromNativeFile &&
-        (() => importFromNativeFile(markdown && { markdownMode: markdown })),
-      text: importFromText && (() => importFromText(drafts.text.value, name, markdown)),
-      url: importFromUrl && (() => importFromUrl(drafts.url.value.trim())),
+      file: () => importFromNativeFile(markdown && { markdownMode: markdown }),
+      text: () => importFromText(drafts.text.value, name, markdown),
+      url: () => importFromUrl(drafts.url.value.trim()),
       share: () => openSharedLink(drafts.share.value.trim()),
     }[mode];
   }
 
   async function submit() {
-    const operation = operationOfMode();
-    const result = operation && (await attempt(operation));
+    const result = await attempt(operationOfMode());
     if (!result || result.canceled) return;
     if (mode !== "file") drafts[mode].clearIfUnchanged();
     Keyboard.dismiss();

@@ -81,8 +81,8 @@ function contentRows(sources: MenuSources): Row[] {
       "copy",
       running(sources, actions.duplicateDocument),
     ),
-    actions.exportDocument && row("export", "导出文件备份", "archive", exporting("export")),
-    actions.exportDocument && writable && row("share", "公开只读分享", "share", exporting("share")),
+    row("export", "导出文件备份", "archive", exporting("export")),
+    writable && row("share", "公开只读分享", "share", exporting("share")),
   ];
 }
 
