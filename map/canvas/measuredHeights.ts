@@ -62,7 +62,7 @@ export function validHeights(
 }
 
 /** For one signature a height only grows, so that a topic cannot flip between two layouts. */
-export function nextNormalMeasurement(
+function nextNormalMeasurement(
   previous: NormalMeasurement | undefined,
   signature: string,
   measured: number,
@@ -75,7 +75,7 @@ export function nextNormalMeasurement(
   return known ? previous : { signature, height };
 }
 
-export function leastHeightAt(depth: number): number {
+function leastHeightAt(depth: number): number {
   return depth === 0 ? MAP_LAYOUT.rootNodeHeight : MAP_LAYOUT.nodeHeight;
 }
 

@@ -2,7 +2,7 @@ import type { MapThemePaint } from "@velmora/geometry";
 import type { PresentationFrame } from "@velmora/ui";
 import type { NodeHandler } from "../documentViewInputs";
 
-export interface TopicHandlers {
+interface TopicHandlers {
   onNodePress: NodeHandler;
   onNodeLongPress: NodeHandler;
   onOpenNote: NodeHandler;
