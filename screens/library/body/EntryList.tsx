@@ -80,7 +80,7 @@ export function EntryList({ library }: LibraryProps) {
       refreshControl={refreshControlOf(library)}
       initialNumToRender={gridLayout ? 6 : 10}
       maxToRenderPerBatch={gridLayout ? 2 : 5}
-      windowSize={7}
+      windowSize={5}
     />
   );
 }

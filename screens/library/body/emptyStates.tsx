@@ -1,4 +1,4 @@
-import { ButtonRow, type PresentationFrame, SheetButton, TextButton } from "@velmora/ui";
+import { ButtonRow, type PresentationFrame, SheetButton, TextButton, UiIcon } from "@velmora/ui";
 import type { ReactNode } from "react";
 import { ActivityIndicator, StyleSheet, Text, View } from "react-native";
 import { EmptyBranchArtwork } from "../entries/artwork";
@@ -41,6 +41,7 @@ export function ErrorState({ library }: LibraryProps) {
     <Placeholder
       alert
       frame={frame}
+      artwork={<UiIcon name="warning" size={28} color={frame.colors.warning} />}
       title="暂时无法读取文档"
       message={facts.libraryError || "文档尚未读取完成，请重试。"}
     >

@@ -24,6 +24,7 @@ interface PillProps extends LibraryProps {
 function assistedStarts({ actions, facts, store }: Library) {
   return {
     ai: actions.runAiCreateMindmap && {
+      testID: "jor-ai-new",
       icon: "ai" as const,
       texts: { compact: "AI", full: "AI 新建" },
       label: "一句话 AI 新建脑图",
@@ -31,6 +32,7 @@ function assistedStarts({ actions, facts, store }: Library) {
       onPress: () => store.openSheet("ai"),
     },
     photo: actions.openPhotoMindmapFlow && {
+      testID: "jor-photo-new",
       icon: "camera" as const,
       texts: { compact: "拍照", full: "拍照新建" },
       label: "拍照新建脑图",
@@ -54,7 +56,7 @@ function AssistedPill({
     <Tappable
       frame={frame}
       label={start.label}
-      testID={`jor-${kind}-new`}
+      testID={start.testID}
       disabled={workDisabled}
       onPress={start.onPress}
       style={[own.pill, surfaces(colors)[start.active ? "active" : "card"], style]}

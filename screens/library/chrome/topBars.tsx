@@ -1,4 +1,4 @@
-import { FILL_ROW, font, ROW } from "@velmora/ui";
+import { font, ROW } from "@velmora/ui";
 import { StyleSheet, Text, View } from "react-native";
 import { LIBRARY_SCOPES } from "../state/filters";
 import type { Library, LibraryProps } from "../state/useLibrary";
@@ -74,7 +74,7 @@ const own = StyleSheet.create({
   searchRow: { ...ROW, paddingTop: 4, paddingBottom: 8, gap: 8 },
   tight: { paddingTop: 0, paddingBottom: 2 },
   bar: { ...ROW, paddingTop: 18, paddingBottom: 10, gap: 8 },
-  view: { ...FILL_ROW, minWidth: 92 },
+  view: { flexGrow: 1, flexShrink: 1, minWidth: 92 },
   title: font(22, 30, "600"),
   sorting: { ...ROW, gap: 6 },
   search: { flex: 100, minWidth: 150, maxWidth: 360 },

@@ -40,10 +40,9 @@ export function LibrarySheets({ library, model, reducedMotion }: LibrarySheetsPr
         {...sheet("collections")}
         collections={lists.collections}
         collectionDocumentCounts={lists.collectionCounts.byCollection}
-        onSelectCollection={(collectionId) => {
-          store.selectCollectionFilter(collectionId);
-          store.closeSheet("collections");
-        }}
+        onSelectCollection={(collectionId) =>
+          store.set({ collectionFilter: collectionId, activeSheet: null })
+        }
       />
     </>
   );

@@ -1,5 +1,5 @@
 import type { UiIconName } from "@velmora/ui";
-import { isScopeSelected, LIBRARY_SCOPES } from "./filters";
+import { isScopeSelected, LIBRARY_SCOPES, namesCollection } from "./filters";
 import type { Library } from "./useLibrary";
 
 /** A place to go to, drawn as a chip on narrow windows and as a sidebar row on wide ones. */
@@ -32,6 +32,8 @@ export function collectionChoices(library: Library): Choice[] {
   const { state, store, searching, controlsDisabled } = library;
   const { collections, collectionCounts: counts } = library.lists;
   const current = searching || state.libraryScope === "trash" ? null : state.collectionFilter;
+  const isUndoneByTap = (filter: string) =>
+    filter === (namesCollection(filter) ? current : state.collectionFilter);
   const choice = (filter: string, label: string, icon: UiIconName, count = 0): Choice => ({
     testID: `jor-collection-chip-${filter}`,
     label,
@@ -39,7 +41,7 @@ export function collectionChoices(library: Library): Choice[] {
     count,
     selected: filter === current,
     disabled: controlsDisabled,
-    onPress: () => store.selectCollectionFilter(filter === current ? "all" : filter),
+    onPress: () => store.selectCollectionFilter(isUndoneByTap(filter) ? "all" : filter),
   });
   const offersPinned = counts.pinned > 0 || state.collectionFilter === "pinned";
   const offersUngrouped = collections.length > 0 || state.collectionFilter === "ungrouped";
