@@ -12,17 +12,11 @@ import {
 import { assignDocumentCollection, effectiveDocumentCollectionId } from "@velmora/storage";
 import { restoreCloudDoc } from "../service/documents";
 import { fetchSharedPublicDocument } from "../service/shares";
-import { isExcludedFromAccountCloud, isListedInCloud } from "../sync/accountBinding";
+import { isExcludedFromAccountCloud, isHeldByCloud } from "../sync/accountBinding";
 import { changeAutoSyncMeta, dropSyncMark, requireAutoSyncMeta } from "../sync/bookkeeping";
 import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
-import {
-  boundMarkOf,
-  findById,
-  hasUnsentEdits,
-  recordOf,
-  refreshShownDocument,
-} from "../sync/localCopy";
+import { findById, hasUnsentEdits, recordOf, refreshShownDocument } from "../sync/localCopy";
 import {
   bindSyncedDocumentToAccount,
   setDocumentAutoSyncPaused,
@@ -37,17 +31,10 @@ import { withAccount } from "./withAccount";
 
 const COPY_KEPT = "这份脑图还有未同步到云端的改动，已保留本机副本。";
 
-function isInCloud(core: Core, account: CloudAccount, id: string): boolean {
-  return isListedInCloud(core, id) || boundMarkOf(core, id, account) !== undefined;
-}
-
 /** Uploads the edits that only this copy has. Throws, for the user, when that cannot be done. */
 async function secureUnsentEdits(core: Core, account: CloudAccount | null, id: string) {
   if (!hasUnsentEdits(core, id, ownValue(core.sync.syncMarks, id))) return;
-  if (
-    !account ||
-    (!isInCloud(core, account, id) && isExcludedFromAccountCloud(core, id, account))
-  ) {
+  if (!account || (!isHeldByCloud(core, id) && isExcludedFromAccountCloud(core, id, account))) {
     throw new Error(COPY_KEPT);
   }
   const push = await pushDocumentToCloud(core, account, id, { interactive: true });
@@ -194,7 +181,7 @@ export function createCloudDocumentOperations(core: Core) {
     setDocumentLocalOnly: (id, localOnly) =>
       withAccount(core, (account) => {
         if (!localOnly) return resumeSync(core, account, id);
-        return isInCloud(core, account, id)
+        return isHeldByCloud(core, id)
           ? makeLocalCopy(core, account, id)
           : stayLocal(core, account, id);
       }),

@@ -14,8 +14,9 @@ jest.mock(
 jest.mock("@velmora/platform/keyValueStore", () =>
   jest.requireActual("../support/platform/keyValueStore"),
 );
+jest.mock("@velmora/platform/online", () => jest.requireActual("../support/platform/online"));
 
-// Browsers have neither the pull nor the update banner.
+// Browsers have no pull to refresh.
 test("pulling the list refreshes the cloud catalogue, and an update is announced", async () => {
   const actions = {
     ...createAppController({}).engine.get().actions,

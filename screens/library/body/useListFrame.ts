@@ -11,8 +11,9 @@ export function useListFrame({ metrics }: Library) {
     : Math.max(96, bottom + 88);
   const paddingBottom = Math.max(listBottomPadding, useKeyboardInset() + 12);
   return {
+    style: { marginTop: 4 },
     keyboardShouldPersistTaps: "handled",
     keyboardDismissMode: "on-drag",
-    contentContainerStyle: { ...gutterOf(metrics), flexGrow: 1, paddingTop: 8, paddingBottom },
+    contentContainerStyle: { ...gutterOf(metrics), flexGrow: 1, paddingTop: 4, paddingBottom },
   } as const;
 }

@@ -5,7 +5,7 @@ import Svg, { Circle, Path } from "react-native-svg";
 
 const LINE = { fill: "none", strokeLinecap: "round" } as const;
 
-export function BranchGlyph({
+function BranchGlyph({
   brand,
   stroke,
   size = 20,
