@@ -14,10 +14,9 @@ import { GroupRangeCard } from "./GroupRangeCard";
 import { BoundaryShapeChips, GroupColorSwatches } from "./groupControls";
 import { deleteGroup, GROUP_NAMES, groupsOfKind, groupTitleOf, updateGroup } from "./groupEdits";
 import { useFieldDraft } from "./useFieldDraft";
-import { useLastGiven } from "./useLastGiven";
 
 interface GroupDetailSheetProps extends DialogProps {
-  group: GroupRef | null;
+  group: GroupRef;
   document: EngineDocument;
   readonly: boolean;
 }
@@ -28,10 +27,9 @@ const TITLE_FIELD = {
 };
 
 export function GroupDetailSheet(props: GroupDetailSheetProps) {
-  const group = useLastGiven(props.group);
-  const record =
-    group && groupsOfKind(props.document, group.kind).find(({ id }) => id === group.id);
-  return record ? <GroupSheet key={record.id} {...props} group={group} record={record} /> : null;
+  const { document, group } = props;
+  const record = groupsOfKind(document, group.kind).find(({ id }) => id === group.id);
+  return record ? <GroupSheet key={record.id} {...props} record={record} /> : null;
 }
 
 function GroupSheet({
@@ -41,7 +39,7 @@ function GroupSheet({
   actions,
   readonly,
   ...shell
-}: GroupDetailSheetProps & { group: GroupRef; record: DocumentGroup }) {
+}: GroupDetailSheetProps & { record: DocumentGroup }) {
   const { frame } = shell;
   const { kind } = group;
   const { busy, error, setError, report, runOp } = useOperationRunner();

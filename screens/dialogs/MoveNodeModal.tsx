@@ -16,7 +16,6 @@ import { useMemo, useState } from "react";
 import { FlatList, StyleSheet, Text, View } from "react-native";
 import type { DialogProps } from "./dialogProps";
 import { moveTargets, searchTitles } from "./targets";
-import { useLastGiven } from "./useLastGiven";
 
 interface MoveNodeModalProps extends DialogProps {
   node: DocumentNode | null | undefined;
@@ -27,7 +26,7 @@ interface MoveNodeModalProps extends DialogProps {
 }
 
 export function MoveNodeModal({ node, batchNodeIds, ...props }: MoveNodeModalProps) {
-  const moving = useLastGiven(batchNodeIds?.length ? batchNodeIds : node);
+  const moving = batchNodeIds?.length ? batchNodeIds : node;
   return moving ? <MoveSheet {...props} moving={moving} /> : null;
 }
 

@@ -15,28 +15,22 @@ import { View } from "react-native";
 import type { DialogProps } from "./dialogProps";
 import { dialogStyles } from "./dialogStyles";
 import { FieldWithButton } from "./FieldWithButton";
-import { useLastGiven } from "./useLastGiven";
 
 interface RelationDetailSheetProps extends DialogProps {
-  relation: DocumentRelation | null | undefined;
+  relation: DocumentRelation;
   document: EngineDocument;
   readonly: boolean;
   onJumpToNode: (nodeId: string) => void;
 }
 
-export function RelationDetailSheet(props: RelationDetailSheetProps) {
-  const relation = useLastGiven(props.relation);
-  return relation ? <RelationSheet {...props} relation={relation} /> : null;
-}
-
-function RelationSheet({
+export function RelationDetailSheet({
   relation,
   document,
   actions,
   readonly,
   onJumpToNode,
   ...shell
-}: RelationDetailSheetProps & { relation: DocumentRelation }) {
+}: RelationDetailSheetProps) {
   const { frame, visible, onClose } = shell;
   const { id, from, to } = relation;
   const { busy, error, setError, runOp } = useOperationRunner();

@@ -7,21 +7,19 @@ import {
   useReducedMotionPreference,
 } from "@velmora/ui";
 import { Image, Pressable, StyleSheet, Text, View } from "react-native";
-import { useLastGiven } from "../dialogs/useLastGiven";
 import type { TestId } from "./testIds";
 
 interface ImageLightboxProps {
-  /** Shown while there is one. */
-  dataUri: string | undefined;
+  visible: boolean;
+  uri: string;
   testId: TestId;
   onClose: () => void;
 }
 
-export function ImageLightbox({ dataUri, testId, onClose }: ImageLightboxProps) {
-  const uri = useLastGiven(dataUri);
+export function ImageLightbox({ visible, uri, testId, onClose }: ImageLightboxProps) {
   return (
     <AnimatedFullscreenStage
-      visible={dataUri !== undefined}
+      visible={visible}
       backgroundColor="rgba(8, 10, 9, 0.9)"
       reducedMotion={useReducedMotionPreference()}
       testID={testId("jor-image-lightbox")}

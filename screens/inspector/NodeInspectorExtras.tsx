@@ -46,7 +46,7 @@ export const NodeInspectorExtras = memo(function NodeInspectorExtras({
   const linkForm = useForm(EMPTY_LINK_FORM);
   const relationForm = useForm(EMPTY_RELATION_FORM);
   const speakerNote = useSpeakerNote(inspection);
-  const [previewed, setPreviewed] = useState<string>();
+  const [preview, setPreview] = useState({ uri: "", visible: false });
 
   return (
     <View style={dialogStyles.inspectorWrap}>
@@ -55,7 +55,7 @@ export const NodeInspectorExtras = memo(function NodeInspectorExtras({
           <AiProvenance {...inspection} />
           <NoteFormatSection {...inspection} />
           <LinksSection {...inspection} form={linkForm} />
-          <ImagesSection {...inspection} onPreview={setPreviewed} />
+          <ImagesSection {...inspection} onPreview={(uri) => setPreview({ uri, visible: true })} />
           <ImportMarkers {...inspection} />
         </>
       )}
@@ -76,9 +76,9 @@ export const NodeInspectorExtras = memo(function NodeInspectorExtras({
       )}
       {activeTab === "stage" && <StagePrivacySection {...inspection} note={speakerNote} />}
       <ImageLightbox
-        dataUri={previewed}
+        {...preview}
         testId={inspection.testId}
-        onClose={() => setPreviewed(undefined)}
+        onClose={() => setPreview({ ...preview, visible: false })}
       />
     </View>
   );
