@@ -180,3 +180,20 @@ for (const [name, viewport] of Object.entries({ phone: PHONE, tablet: TABLET }))
     });
   });
 }
+
+test("a map imported with warnings is listed once its report is dismissed", async ({ page }) => {
+  const opml = '<opml><body><outline text="旧笔记" url="ftp://a.example/x"/></body></opml>';
+  await openApp(page);
+  await press(page, "jor-start-more", "jor-quick-import", "jor-import-tab-text");
+  await page.getByTestId("jor-import-filename").fill("tree.opml");
+  await page.getByTestId("jor-import-text-input").fill(opml);
+  await press(page, "jor-import-submit");
+  await expect(page.getByTestId("jor-import-report-card")).toBeVisible();
+  await press(page, "jor-import-modal-close");
+  await expect(libraryEntry(page, "旧笔记")).toBeVisible();
+
+  await press(page, "jor-start-more", "jor-quick-import");
+  await page.getByTestId("jor-import-text-input").fill(opml);
+  await press(page, "jor-import-submit", "jor-import-confirm-open");
+  await expect(topic(page, "旧笔记")).toBeVisible();
+});
