@@ -27,8 +27,6 @@ export function createRehearsal() {
   };
 }
 
-export type Rehearsal = ReturnType<typeof createRehearsal>;
-
 export function describeRehearsal(seconds: number, targetMinutes?: number | null) {
   const elapsed = `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;
   return targetMinutes

@@ -19,7 +19,7 @@ interface BlockProps {
   block: StageBlock;
 }
 
-function alignmentOf({ align }: StageBlock) {
+export function alignmentOf(align: StageBlock["align"]) {
   if (align === "center") return { textAlign: "center", alignSelf: "center" } as const;
   if (align === "end") return { textAlign: "right", alignSelf: "flex-end" } as const;
   return { textAlign: "left", alignSelf: "stretch" } as const;
@@ -31,7 +31,7 @@ export function BlockContent({ canvas, block, emphasized }: BlockProps & { empha
     emphasized,
     compact,
   });
-  const { textAlign, alignSelf } = alignmentOf(block);
+  const { textAlign, alignSelf } = alignmentOf(block.align);
   const color = resolveStageBlockColor(block.color, theme) ?? theme[tone];
   const look = { fontSize, lineHeight, color, textAlign };
   const text = sanitizeStageBlockText(block).trim();

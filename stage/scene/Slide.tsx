@@ -10,8 +10,15 @@ import { useStageWindow } from "./useStageWindow";
 /** What the bars above and below take of the window's height. */
 const BARS_HEIGHT = 190;
 
+interface SlideProps {
+  scene: StageScene;
+  /** Shown below the scene at its width, but not enlarged. */
+  footer?: ReactNode;
+  children: ReactNode;
+}
+
 /** Sizes and places a played scene, so that it reads as a slide. It brings its own side margins. */
-export function Slide({ scene, children }: { scene: StageScene; children: ReactNode }) {
+export function Slide({ scene, footer, children }: SlideProps) {
   const window = useStageWindow();
   const { left, right } = useSafeAreaInsets();
   const [naturalHeight, setNaturalHeight] = useState(0);
@@ -22,20 +29,23 @@ export function Slide({ scene, children }: { scene: StageScene; children: ReactN
     height: window.height - BARS_HEIGHT,
   });
   return (
-    <View
-      onLayout={({ nativeEvent }) => setNaturalHeight(nativeEvent.layout.height)}
-      style={[
-        styles.slide,
-        {
-          width,
-          marginTop: top,
-          marginBottom: naturalHeight * (zoom - 1),
-          transform: [{ scale: zoom }],
-        },
-      ]}
-    >
-      {children}
-    </View>
+    <>
+      <View
+        onLayout={({ nativeEvent }) => setNaturalHeight(nativeEvent.layout.height)}
+        style={[
+          styles.slide,
+          {
+            width,
+            marginTop: top,
+            marginBottom: naturalHeight * (zoom - 1),
+            transform: [{ scale: zoom }],
+          },
+        ]}
+      >
+        {children}
+      </View>
+      <View style={[styles.slide, { width: width * zoom }]}>{footer}</View>
+    </>
   );
 }
 
@@ -46,8 +56,12 @@ const WAVES = [
 
 /** Quiet waves along the bottom edge, to lay behind a slide. */
 export function SlideBackdrop({ theme }: { theme: StageThemePalette }) {
+  const { width, height } = useStageWindow();
   return (
-    <View aria-hidden style={[styles.waves, touches.none]}>
+    <View
+      aria-hidden
+      style={[styles.waves, { height: Math.min(width * 0.3, height * 0.22) }, touches.none]}
+    >
       <Svg width="100%" height="100%" viewBox="0 0 1000 100" preserveAspectRatio="none">
         {WAVES.map((d) => (
           <Path key={d} d={d} fill={theme.accent} opacity={0.07} />
@@ -59,5 +73,5 @@ export function SlideBackdrop({ theme }: { theme: StageThemePalette }) {
 
 const styles = StyleSheet.create({
   slide: { alignSelf: "center", transformOrigin: "top" },
-  waves: { position: "absolute", left: 0, right: 0, bottom: 0, height: "22%" },
+  waves: { position: "absolute", left: 0, right: 0, bottom: 0 },
 });

@@ -1,6 +1,7 @@
 import {
   cameraKeyAt,
   findHoistedTitleBlock,
+  resolveStageBlockColor,
   type StageCameraKey,
   UNTITLED_SCENE,
 } from "@velmora/format";
@@ -9,6 +10,7 @@ import { FILL_ROW, font, NativeRichInline, PILL, padding, ROW, UiIcon } from "@v
 import { memo, useMemo, useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { outlined, perTheme, stageStyles, warningWash } from "../controls/themeStyles";
+import { alignmentOf } from "./BlockContent";
 import { dotted, sceneLayoutLabelZh } from "./labels";
 import { SceneBody } from "./SceneBody";
 import type { StageCanvasProps } from "./sceneProps";
@@ -53,10 +55,13 @@ function SceneHeading({
 }: StageCanvasProps & { zoomed?: StageCameraKey }) {
   const hoisted = useMemo(() => findHoistedTitleBlock(scene), [scene]);
   const styles = stylesOf(theme);
-  const type = { ...(props.compactLandscape ? font(20, 27) : font(25, 33)), color: theme.ink };
+  // The heading stands for the title block, and so takes its colour and alignment.
+  const { textAlign, alignSelf } = alignmentOf(hoisted?.align);
+  const color = resolveStageBlockColor(hoisted?.color, theme) ?? theme.ink;
+  const type = { ...(props.compactLandscape ? font(20, 27) : font(25, 33)), color, textAlign };
   const lines = (
     <>
-      {scene.chapter ? <Text style={styles.chapter}>{scene.chapter}</Text> : null}
+      {scene.chapter ? <Text style={[styles.chapter, { textAlign }]}>{scene.chapter}</Text> : null}
       <View testID="jor-stage-scene-title" role="heading">
         <NativeRichInline
           {...type}
@@ -71,7 +76,7 @@ function SceneHeading({
     return (
       <View style={styles.heading}>
         {lines}
-        <View style={styles.rule} />
+        <View style={[styles.rule, { alignSelf }]} />
       </View>
     );
   }

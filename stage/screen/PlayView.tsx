@@ -61,12 +61,16 @@ export function PlayView(part: ScreenPart) {
           style={[styles.slide, compactLandscape && styles.lowSlide]}
         >
           {scene ? (
-            <Slide scene={scene}>{shown}</Slide>
+            <Slide
+              scene={scene}
+              footer={
+                state.showNotes && <SpeakerNotes theme={theme} notes={scene.speakerNotes.trim()} />
+              }
+            >
+              {shown}
+            </Slide>
           ) : (
             <View style={styles.column}>{shown}</View>
-          )}
-          {state.showNotes && scene && (
-            <SpeakerNotes theme={theme} notes={scene.speakerNotes.trim()} />
           )}
         </Pressable>
       </ScrollView>
@@ -88,15 +92,13 @@ export function PlayView(part: ScreenPart) {
 function SpeakerNotes({ theme, notes }: { theme: StageThemePalette; notes: string }) {
   const { inset, label, accent, hint } = stageStyles(theme);
   return (
-    <View style={styles.column}>
-      <View testID="jor-stage-play-notes-box" style={[inset, styles.notes]}>
-        <Text style={[label, accent]}>讲者私密备注（观众界面不公开）</Text>
-        {notes ? (
-          <StageMarkdown theme={theme} text={notes} compact />
-        ) : (
-          <Text style={hint}>这一幕尚未填写讲者备注，可切换至「编排」模式补充提词。</Text>
-        )}
-      </View>
+    <View testID="jor-stage-play-notes-box" style={[inset, styles.notes]}>
+      <Text style={[label, accent]}>讲者私密备注（观众界面不公开）</Text>
+      {notes ? (
+        <StageMarkdown theme={theme} text={notes} compact />
+      ) : (
+        <Text style={hint}>这一幕尚未填写讲者备注，可切换至「编排」模式补充提词。</Text>
+      )}
     </View>
   );
 }

@@ -41,7 +41,7 @@ function NoticeBanner({ state, theme, session }: ScreenPart) {
   const { inset, row, fill, body } = stageStyles(theme);
   return (
     <View testID="jor-stage-notice-banner" style={[inset, row, styles.band]}>
-      <Text role="alert" style={[body, fill]}>
+      <Text role="alert" numberOfLines={8} style={[body, fill]}>
         {state.notice}
       </Text>
       <StageTap

@@ -1,4 +1,5 @@
 import type { DocumentNode, EngineDocument, StagePayload } from "@velmora/format";
+import { stripInlineMarkdownText, summarizeNoteForBadge } from "@velmora/markdown";
 import { UiIcon } from "@velmora/ui";
 import { useMemo, useState } from "react";
 import { FlatList, StyleSheet, Text } from "react-native";
@@ -58,8 +59,8 @@ function NodeSearch({ theme, document, stage, busy, onSelectNode }: StageSourceP
     return (
       <ListRow
         theme={theme}
-        title={title || "（无标题节点）"}
-        detail={dotted(parentTitle && `上级：${parentTitle}`, note)}
+        title={stripInlineMarkdownText(title) || "（无标题节点）"}
+        detail={dotted(parentTitle && `上级：${parentTitle}`, note && summarizeNoteForBadge(note))}
         trailing={<UiIcon name="add" size={18} color={theme.accent} />}
         testID={`jor-stage-source-node-${id}`}
         disabled={busy}

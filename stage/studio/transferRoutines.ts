@@ -72,9 +72,10 @@ export function createTransferRoutines(
         const shared = shareExportPayload && required(await shareExportPayload(payload));
         if (shared?.canceled) return store.announce(shared.message || "已取消系统分享面板");
         store.showSheet(null);
-        store.announce(
-          shared ? shared.message || `已导出 ${payload.fileName}` : `已生成 ${payload.fileName}`,
-        );
+        const outcome = shared
+          ? shared.message || `已导出 ${payload.fileName}`
+          : `已生成 ${payload.fileName}`;
+        store.announce([outcome, ...(payload.omissions ?? [])].join("\n"));
       },
     );
   }
