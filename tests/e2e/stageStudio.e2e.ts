@@ -181,9 +181,10 @@ test("a pasted outline with a picture is exported, and the map's own talk is reb
   await expect(onStage(page, "replace-image-btn")).toBeEnabled();
   await expect(sceneBlocks(page).locator("img")).toHaveAttribute("src", /^data:image\/png/);
 
+  const download = page.waitForEvent("download");
   await pressOnStage(page, "studio-tab-publish", "open-export-btn", "export-submit");
+  expect((await download).suggestedFilename()).toMatch(/\.html$/);
   await expect(onStage(page, "export-sheet")).toHaveCount(0);
-  await expect(onStage(page, "notice-banner")).toBeVisible();
 
   await pressOnStage(page, "recreate-btn", "confirm-ok");
   await expect(onStage(page, "scene-title")).toHaveText(EXAMPLE_TITLE);
