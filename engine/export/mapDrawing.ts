@@ -1,6 +1,7 @@
 import type { EngineDocument } from "@velmora/format";
 import {
   buildMapCanvas,
+  groupCardLook,
   groupColor,
   type LayoutRect,
   type MapCanvas,
@@ -13,7 +14,9 @@ import {
   resolveDocumentPaint,
   roundedRectPath,
   sheetDirection,
+  type TreeRow,
   vectorPaths,
+  widthForExtras,
 } from "@velmora/geometry";
 import { palette } from "@velmora/tokens";
 import type { Drawing, Shape } from "../drawing/drawing";
@@ -48,18 +51,21 @@ function groupLabels({ boundaries, summaries }: MapCanvas, paint: MapThemePaint)
   const plate = (frame: LayoutRect, color: string | undefined): Shape => ({
     kind: "path",
     d: roundedRectPath(frame, LABEL.radius),
-    fill: paint.nodeSurface,
+    fill: groupCardLook(paint).surface,
     stroke: groupColor(color, false, paint),
   });
   return [
     ...boundaries.flatMap(({ title, titleRect, color }) =>
       title && titleRect
-        ? [plate(titleRect, color), ...labelLines(title, titleRect, color ?? paint.nodeText)]
+        ? [
+            plate(titleRect, color),
+            ...labelLines(title, titleRect, groupCardLook(paint, color).text),
+          ]
         : [],
     ),
     ...summaries.flatMap(({ title = "", boxRect, color }) => [
       plate(boxRect, color),
-      ...labelLines(title, boxRect, paint.nodeText, LABEL.summaryLines),
+      ...labelLines(title, boxRect, groupCardLook(paint).text, LABEL.summaryLines),
     ]),
   ];
 }
@@ -83,7 +89,8 @@ function relationLabel({ labelText, labelFrame }: RenderedRelation, paint: MapTh
 function layOut(sheet: DrawnSheet, paint: MapThemePaint): MapCanvas {
   const { nodes, rootId, layoutSpec, groups, relations } = sheet;
   const layout = sheetDirection(sheet);
-  const options = { layout, layoutSpec, groups, lineShape: paint.lineShape };
+  const leastWidthOf = (row: TreeRow) => widthForExtras(row, false);
+  const options = { layout, layoutSpec, groups, lineShape: paint.lineShape, leastWidthOf };
   const normalHeights = new Map(
     projectTree(nodes, rootId, options).positions.map((position) => [
       position.node.id,

@@ -1,8 +1,7 @@
-import { TOPIC_INSET } from "@velmora/geometry";
+import { TOPIC_INSET, widthForField } from "@velmora/geometry";
 import { MAP_LAYOUT } from "@velmora/tokens";
 import { useCallback, useMemo, useState } from "react";
 import type { InlineEdit } from "../documentViewInputs";
-import { widthForField } from "./topicWidth";
 
 /** The room that the edited topic needs for what has been typed. */
 export function useEditBox(editing: InlineEdit | null, viewHeight: number) {

@@ -8,13 +8,13 @@ import {
   sheetDirection,
   type TreeProjection,
   type TreeRow,
+  widthForExtras,
 } from "@velmora/geometry";
 import { useMemo } from "react";
 import { useWindowDimensions } from "react-native";
 import type { DocumentViewInputs } from "../documentViewInputs";
 import type { ViewSize } from "../useViewSize";
 import { type Measurements, type SignatureInputs, validHeights } from "./measuredHeights";
-import { widthForExtras } from "./topicWidth";
 import { useEditBox } from "./useEditBox";
 
 /** On a larger sheet, making room for the field would make typing stutter: it covers its neighbours. */

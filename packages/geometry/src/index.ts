@@ -21,6 +21,7 @@ export * from "./scene/canvas";
 export * from "./scene/culling";
 export * from "./scene/documentPaint";
 export * from "./scene/topicLook";
+export * from "./scene/topicWidth";
 export * from "./scene/vectorPaths";
 export * from "./shapes";
 export * from "./siblings";

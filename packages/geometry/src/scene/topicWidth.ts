@@ -1,10 +1,6 @@
-import {
-  shortLinkLabel,
-  TOPIC_INSET,
-  type TreeRow,
-  textAdvance,
-  topicFont,
-} from "@velmora/geometry";
+import type { TreeRow } from "../projection/types";
+import { textAdvance } from "../textAdvance";
+import { shortLinkLabel, TOPIC_INSET, topicFont } from "./topicLook";
 
 const MAX_WIDTH = 280;
 const SIDES = 2 * TOPIC_INSET.horizontal;
