@@ -35,10 +35,16 @@ test("tokens stay in the credential store, and go to their own service only", as
 
   const storageUploads = home.traffic.sent(/^PUT \/storage\//);
   expect(storageUploads).not.toEqual([]);
-  // Every export and backup is made by the engine or from the store, so neither can hold more.
+  await succeeds(actions.exportDeviceBackup());
+  const backups = modules.files.deviceFiles.shared.map(
+    ({ text, bytesBase64 = "" }) => text ?? atob(bytesBase64),
+  );
+  expect(backups).toEqual([expect.stringContaining(id)]);
   const exposed = JSON.stringify([
     [...phone.store.entries],
     phone.model,
+    backups,
+    // The engine makes every export, and knows nothing but what it was sent.
     phone.page.requests,
     storageUploads,
     other.traffic.log,
