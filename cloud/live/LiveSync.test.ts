@@ -1,10 +1,12 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import type { Exchange } from "@/tests/service/traffic";
 import {
   addTopic,
   eventually,
   holdNext,
   isSynced,
   liveDevice,
+  sharedMap,
   topicsInCloud,
   topicsOn,
 } from "@/tests/support/cloudDevices";
@@ -87,16 +89,18 @@ test("renaming another map in the library syncs that map, not only the open one"
 });
 
 test("news that came while the socket was down is asked for on reconnecting", async () => {
-  const { service, phone, tablet, id } = await editingTogether();
-  await succeeds(phone.actions.closeDocument());
-  tablet.modules.foreground.setForeground(false);
+  const { service, tablet, id } = await sharedMap();
+  const isCatalogGreeting = ({ body }: Exchange) => Object(body).payload?.catalogChanged === false;
+  const laptop = await liveDevice(service);
+  await isSynced(laptop, id);
+  await eventually(() => expect(service.traffic.sent(isCatalogGreeting)).not.toEqual([]));
   const reconnection = holdNext(service, "OPEN /v0/sync");
   service.dropSockets();
   await reconnection.reached();
   await addTopic(tablet, "测试");
   await succeeds(tablet.actions.syncDocumentToCloud());
   reconnection.release();
-  await eventually(async () => expect(await topicsOn(phone, id)).toContain("测试"));
+  await eventually(async () => expect(await topicsOn(laptop, id)).toContain("测试"));
 });
 
 test("after two failed merges in a row the map still comes back to live editing", async () => {
