@@ -1,5 +1,6 @@
 import { expect, type Page, test } from "@playwright/test";
 import {
+  chooseForMap,
   chooseFromDocumentMenu,
   createMap,
   leaveMap,
@@ -22,11 +23,6 @@ async function expectTitles(page: Page, titles: string[]) {
   await expect
     .poll(async () => (await labels()).map((label) => label.split(/[，（]/)[0]))
     .toEqual(titles);
-}
-
-async function chooseForMap(page: Page, title: string, row: string) {
-  await page.getByRole("button", { name: `更多操作，${title}`, exact: true }).click();
-  await press(page, `jor-library-sheet-${row}`);
 }
 
 async function rename(page: Page, from: string, to: string) {

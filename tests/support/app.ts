@@ -67,6 +67,12 @@ export async function chooseFromDocumentMenu(page: Page, entryId: string): Promi
   await expect(page.getByTestId("jor-action-menu")).toHaveCount(0);
 }
 
+/** Chooses a row of a map's menu in the library. */
+export async function chooseForMap(page: Page, title: string, row: string) {
+  await page.getByRole("button", { name: `更多操作，${title}`, exact: true }).click();
+  await press(page, `jor-library-sheet-${row}`);
+}
+
 /** Types into the topic that is being edited, and confirms. */
 export async function typeTitle(page: Page, title: string): Promise<void> {
   await page.getByTestId("jor-node-input").fill(title);

@@ -74,6 +74,13 @@ export interface AppModel extends Partial<LibrarySyncSets> {
   localStorageSummary?: LocalStorageSummary;
 }
 
+/** An account is signed in, but the service no longer accepts its session. */
+export function needsSignIn(model: AppModel): boolean {
+  return (
+    model.cloudAccount !== null && (model.cloudAuthExpired || model.cloudAuthRequired === true)
+  );
+}
+
 export function createInitialModel(
   environment: Pick<AppModel, "cloudApiBase" | "cloudOnline">,
 ): AppModel {

@@ -9,6 +9,7 @@ export * from "./editor/KeyboardEditingBar";
 export * from "./editor/ViewSegmentedControl";
 export * from "./forms/choices";
 export * from "./forms/feedback";
+export * from "./forms/ItemRow";
 export * from "./forms/messages";
 export * from "./forms/SheetButton";
 export * from "./forms/sections";

@@ -1,4 +1,5 @@
 import { sheetsOf, UNTITLED_DOCUMENT } from "@velmora/format";
+import { needsSignIn } from "@velmora/model";
 import { openFind } from "../commands/find";
 import { perform } from "../commands/operations";
 import { openAiBranch, openOverlay } from "../commands/overlays";
@@ -6,7 +7,7 @@ import { openTitleSheet } from "../commands/sheet";
 import { openStagePresenter } from "../commands/stage";
 import type { Editor } from "../state/Editor";
 import type { EditorSnapshot } from "../state/snapshot";
-import { needsSignIn, offeredFeatures, saveStatusText, syncStatusOf } from "../state/status";
+import { offeredFeatures, saveStatusText, syncStatusOf } from "../state/status";
 import { type ActionMenu, entriesOf, type Row, sectionsOf } from "./menu";
 
 const SECTION_TITLES = { view: "视图与外观", structure: "结构与演说", file: "分享、导出与文件" };

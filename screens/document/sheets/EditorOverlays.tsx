@@ -1,3 +1,5 @@
+import { CloudAccountModal } from "@/cloud/account/CloudAccountModal";
+import { ExportAndShareModal } from "@/device/sharing/ExportAndShareModal";
 import { GroupDetailSheet } from "../../dialogs/GroupDetailSheet";
 import { HarvestMethodModal } from "../../dialogs/HarvestMethodModal";
 import { MoveNodeModal } from "../../dialogs/MoveNodeModal";
@@ -29,6 +31,31 @@ function DocumentDialogs(screen: EditorProps) {
         {(dialog) => (
           <HarvestMethodModal {...dialog} defaultTitle={document.title || "个人思考骨架"} />
         )}
+      </DialogMount>
+    </>
+  );
+}
+
+function CloudDialogs(screen: EditorProps) {
+  const { document, model, selected } = screen.now;
+  return (
+    <>
+      <DialogMount screen={screen} subject={overlayOf(screen, "export")}>
+        {(dialog) => (
+          <ExportAndShareModal
+            {...dialog}
+            hasEditorContext
+            model={model}
+            documentId={document.id}
+            documentTitle={document.title}
+            selectedNodeId={selected?.id}
+            activeSheetId={document.activeSheetId}
+            onOpenAccount={() => screen.editor.set({ overlay: { kind: "account" } })}
+          />
+        )}
+      </DialogMount>
+      <DialogMount screen={screen} subject={overlayOf(screen, "account")}>
+        {(dialog) => <CloudAccountModal {...dialog} model={model} />}
       </DialogMount>
     </>
   );
@@ -80,6 +107,7 @@ export function EditorOverlays(screen: EditorProps) {
   return (
     <>
       <DocumentDialogs {...screen} />
+      <CloudDialogs {...screen} />
       <TopicDialogs {...screen} />
       <PresenceSheet {...screen} />
       <StagePresenter {...screen} />

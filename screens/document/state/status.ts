@@ -1,6 +1,8 @@
 // What the chrome, the menus and the shortcuts all ask about the editor.
+
 import type { DocumentNode } from "@velmora/format";
-import type { AppModel, DocumentSyncStatus } from "@velmora/model";
+import type { DocumentSyncStatus } from "@velmora/model";
+import { needsSignIn } from "@velmora/model";
 import { draftOfEdit, hasChanges } from "./editorState";
 import type { EditorSnapshot } from "./snapshot";
 
@@ -22,12 +24,6 @@ export function syncStatusOf({ model, document }: EditorSnapshot): DocumentSyncS
     return "syncing";
   }
   return model.entries.find(({ id }) => id === document.id)?.syncStatus;
-}
-
-export function needsSignIn(model: AppModel): boolean {
-  return (
-    model.cloudAccount !== null && (model.cloudAuthExpired || model.cloudAuthRequired === true)
-  );
 }
 
 export function saveStatusText(now: EditorSnapshot): string {

@@ -1,5 +1,8 @@
 import type { AppModel } from "@velmora/model";
+import { CloudAccountModal } from "@/cloud/account/CloudAccountModal";
+import { ExportAndShareModal } from "@/device/sharing/ExportAndShareModal";
 import type { LibrarySheetId } from "../state/LibraryStore";
+import { resolveDisplayTitle } from "../state/listModel";
 import type { LibraryProps } from "../state/useLibrary";
 import { CollectionsManageModal } from "./CollectionsManageModal";
 import { EntrySheet } from "./EntrySheet";
@@ -17,7 +20,7 @@ interface LibrarySheetsProps extends LibraryProps {
 /** They stay mounted beside the layout, so neither closing nor resizing loses what was typed. */
 export function LibrarySheets({ library, model, reducedMotion }: LibrarySheetsProps) {
   const { actions, frame, store, lists } = library;
-  const { activeSheet } = library.state;
+  const { activeSheet, exportTarget, shownExportTarget } = library.state;
 
   const sheet = (id: LibrarySheetId): LibrarySheetProps => ({
     visible: activeSheet === id,
@@ -36,6 +39,22 @@ export function LibrarySheets({ library, model, reducedMotion }: LibrarySheetsPr
       <MethodsGalleryModal {...sheet("methods")} />
       <QuickCaptureModal {...sheet("capture")} />
       <ImportModal {...sheet("import")} />
+      <CloudAccountModal {...sheet("account")} />
+      {shownExportTarget && (
+        <ExportAndShareModal
+          visible={exportTarget !== null}
+          documentId={shownExportTarget.entry.id}
+          documentTitle={resolveDisplayTitle(shownExportTarget.entry)}
+          initialMode={shownExportTarget.initialMode}
+          hasEditorContext={false}
+          model={model}
+          actions={actions}
+          frame={frame}
+          reducedMotion={reducedMotion || activeSheet !== null}
+          onClose={() => store.set({ exportTarget: null })}
+          onOpenAccount={store.openAccount}
+        />
+      )}
       <CollectionsManageModal
         {...sheet("collections")}
         collections={lists.collections}

@@ -1,4 +1,4 @@
-import { type AiState, type AppModel, MAX_LOCAL_DOCUMENTS } from "@velmora/model";
+import { type AiState, type AppModel, MAX_LOCAL_DOCUMENTS, needsSignIn } from "@velmora/model";
 
 const RUNNING_STATUSES = ["queued", "running", "validating", "finalizing", "pending", "processing"];
 
@@ -19,7 +19,7 @@ export function resolveAiActivity({ activeDraft, recentJobs, photoSession }: AiS
  */
 export function selectLibraryFacts(model: AppModel, baseEntries: AppModel["entries"]) {
   const signedIn = model.cloudAccount !== null;
-  const reauthNeeded = signedIn && (model.cloudAuthRequired === true || model.cloudAuthExpired);
+  const reauthNeeded = needsSignIn(model);
   return {
     libraryPhase: model.libraryPhase,
     libraryError: model.libraryError,

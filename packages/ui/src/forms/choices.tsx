@@ -59,13 +59,13 @@ export function Chip({
   selected,
   style,
   ...control
-}: ControlProps & Choice & { selected?: boolean; role?: "tab" }) {
+}: ControlProps & Choice & { selected?: boolean; role?: "tab" | "checkbox" }) {
   const styles = choiceStyles(control.frame.colors);
   return (
     <Tappable
       {...control}
       label={accessibilityLabel}
-      aria-selected={selected}
+      {...{ [control.role === "checkbox" ? "aria-checked" : "aria-selected"]: selected }}
       hitSlop={4}
       style={[
         sheetStyles.filterChip,

@@ -14,6 +14,8 @@ interface SectionProps {
 
 interface CardProps extends SectionProps {
   title?: string;
+  /** For a card that must be announced when it appears. */
+  titleRole?: "alert";
   icon?: UiIconName;
   /** Stands at the right of the title: a tag or a small button. */
   accessory?: ReactNode;
@@ -25,6 +27,7 @@ interface CardProps extends SectionProps {
 export function Card({
   frame: { colors },
   title,
+  titleRole,
   icon,
   accessory,
   tone,
@@ -40,6 +43,7 @@ export function Card({
         <View style={sheetStyles.cardHeader}>
           {icon && <UiIcon name={icon} size={18} color={accent} />}
           <Text
+            role={titleRole}
             style={[
               sheetStyles.cardTitle,
               { color: tone === "danger" ? accent : colors.textPrimary },

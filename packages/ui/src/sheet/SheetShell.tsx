@@ -2,6 +2,7 @@ import { isDarkColors } from "@velmora/tokens";
 import type { ReactNode } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View, type ViewStyle } from "react-native";
 import { type EdgeInsets, useSafeAreaInsets } from "react-native-safe-area-context";
+import { MessageLines, type Messages } from "../forms/messages";
 import { AnimatedBottomSheet } from "../motion/AnimatedBottomSheet";
 import { resolveSheetPresentation, type SheetPresentation } from "../motion/sheetGeometry";
 import { useCompactHeight, useKeyboardInset } from "../system/keyboard";
@@ -74,6 +75,8 @@ interface SheetShellProps extends SheetPanelProps {
   rightAction?: SheetAction;
   /** A band under the header that does not scroll, for tabs or filters. */
   headerExtra?: ReactNode;
+  /** They stand above the body and do not scroll, so that a control far down gets its answer seen. */
+  messages?: Messages;
 }
 
 /** The common frame of a sheet: a header with a close button over a scrolling body. */
@@ -82,6 +85,7 @@ export function SheetShell({
   subtitle,
   rightAction,
   headerExtra,
+  messages,
   children,
   ...panel
 }: SheetShellProps) {
@@ -103,6 +107,11 @@ export function SheetShell({
           {headerExtra}
         </View>
       ) : null}
+      {messages?.error || messages?.notice ? (
+        <View style={own.messages}>
+          <MessageLines frame={frame} messages={messages} />
+        </View>
+      ) : null}
       <ScrollView
         keyboardShouldPersistTaps="handled"
         style={own.body}
@@ -117,5 +126,6 @@ export function SheetShell({
 const own = StyleSheet.create({
   panel: { flexGrow: 0 },
   aboveKeyboard: { paddingBottom: 10 },
+  messages: { paddingHorizontal: 18, paddingTop: 10, paddingBottom: 4, gap: 8 },
   body: { flexShrink: 1 },
 });

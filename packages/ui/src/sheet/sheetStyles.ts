@@ -20,7 +20,6 @@ export const sheetStyles = StyleSheet.create({
     paddingHorizontal: 18,
     paddingTop: 6,
     paddingBottom: 10,
-    gap: 8,
     borderBottomWidth: HAIRLINE,
   },
   body: { paddingHorizontal: 18, paddingTop: 10, paddingBottom: 24, gap: 12 },
