@@ -1,3 +1,5 @@
+import { version } from "../package.json";
+
 // Expo inlines these variables at build time, and only when they are spelled out in full.
 declare const process: { env: Record<string, string | undefined> };
 
@@ -19,6 +21,9 @@ export const BUILD_SETTINGS = {
     process.env.EXPO_PUBLIC_UPDATE_MANIFEST_URL ||
     "https://download.velmora.example/android/latest.json",
   updateHosts: listOf(process.env.EXPO_PUBLIC_UPDATE_HOSTS || "download.velmora.example"),
+  /** The product site, which has the release pages. */
+  siteHost: process.env.EXPO_PUBLIC_SITE_HOST || "www.velmora.example",
+  versionName: version,
   applicationId: process.env.EXPO_PUBLIC_APPLICATION_ID || "example.velmora.app",
   engineBaseUrl: process.env.EXPO_PUBLIC_ENGINE_BASE_URL || "https://engine.velmora.invalid/",
 } as const;

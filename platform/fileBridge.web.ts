@@ -1,6 +1,4 @@
 import { base64ToBytes, bytesToBase64 } from "@velmora/format";
-import { version, versionCode } from "../package.json";
-import { BUILD_SETTINGS } from "./buildSettings";
 import { takeDroppedFile, takePendingAddress } from "./droppedFiles.web";
 import {
   type Answer,
@@ -100,11 +98,7 @@ export const VelmoraFileBridge: FileBridge = {
   readInboundFile: withoutSystemErrors(readInboundFile),
   shareFile: withoutSystemErrors(download),
   consumePendingInboundUrl: async () => takePendingAddress(),
-  getAppVersionInfo: async () => ({
-    versionName: version,
-    versionCode,
-    packageName: BUILD_SETTINGS.applicationId,
-  }),
+  // No `getAppVersionInfo`: a browser has no installed package, and so never looks for updates unasked.
   async triggerSelectionHaptic() {
     navigator.vibrate?.(8);
   },

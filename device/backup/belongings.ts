@@ -1,5 +1,12 @@
 // What a backup holds besides documents. The forms differ in where they keep it, not in what it is.
-import { estimateBase64ByteLength, NonEmptyText, orAbsent, readEach } from "@velmora/format";
+import {
+  estimateBase64ByteLength,
+  FiniteNumber,
+  NonEmptyText,
+  orAbsent,
+  readEach,
+  TrimmedText,
+} from "@velmora/format";
 import type { Core } from "@velmora/model";
 import {
   isNonEmptyShelf,
@@ -16,9 +23,6 @@ import {
 import * as v from "valibot";
 import { commitLibraryShelf } from "@/cloud/sync/shelf";
 import type { Tally } from "./tally";
-
-export const FiniteNumber = v.pipe(v.number(), v.finite());
-export const TrimmedText = v.pipe(v.string(), v.trim(), v.nonEmpty());
 
 const BackupAssetSchema = v.object({
   id: TrimmedText,

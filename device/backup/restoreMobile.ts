@@ -1,22 +1,22 @@
 import {
   type DocumentRecord,
+  FiniteNumber,
   isOneOf,
   isRecord,
   orAbsent,
   readAs,
   readEach,
   readRecords,
+  TrimmedText,
 } from "@velmora/format";
 import { type Core, failure, MAX_LOCAL_DOCUMENTS, type Outcome } from "@velmora/model";
 import { updateAppPreferences } from "@velmora/storage";
 import * as v from "valibot";
 import {
-  FiniteNumber,
   restoreAssetsList,
   restoreMethods,
   restoreShelf,
   restoreStageDraftIfNewer,
-  TrimmedText,
 } from "./belongings";
 import { markLocalOnlyIds, type Unmark } from "./localOnly";
 import { type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";

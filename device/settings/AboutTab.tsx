@@ -18,11 +18,29 @@ function UpdateStatus({ frame, state, store, updater }: UpdateProps) {
       )}
       {available && (
         <>
-          <NoticeLine frame={frame} tone="muted" text={[available.notes, INSTALL_ADVICE].filter(Boolean).join("\n\n")} />
-          <SheetButton frame={frame} variant="primary" icon="external" testID="jor-settings-update-download" label={`下载更新 v${available.versionName}`} disabled={state.busy} onPress={() => store.runTask(updater.openDownload)} />
+          <NoticeLine
+            frame={frame}
+            tone="muted"
+            text={[available.notes, INSTALL_ADVICE].filter(Boolean).join("\n\n")}
+          />
+          <SheetButton
+            frame={frame}
+            variant="primary"
+            icon="external"
+            testID="jor-settings-update-download"
+            label={`下载更新 v${available.versionName}`}
+            disabled={state.busy}
+            onPress={() => store.runTask(updater.openDownload)}
+          />
         </>
       )}
-      <CheckButton updater={updater} frame={frame} testID="jor-settings-check-update" disabled={state.busy} beforeCheck={store.clearMessages} />
+      <CheckButton
+        updater={updater}
+        frame={frame}
+        testID="jor-settings-check-update"
+        disabled={state.busy}
+        beforeCheck={store.clearMessages}
+      />
     </>
   );
 }
@@ -31,12 +49,22 @@ function UpdateCard(props: UpdateProps) {
   const { frame } = props;
   const { supported, currentVersionName, currentVersionCode } = props.updater.snapshot;
   return (
-    <Card frame={frame} testID="jor-settings-update-card" icon="download" title="应用版本与更新" accessory={<Tag frame={frame}>{`v${currentVersionName}`}</Tag>}>
-      {currentVersionCode !== null && <Description frame={frame}>{`内部构建号 ${currentVersionCode}`}</Description>}
+    <Card
+      frame={frame}
+      testID="jor-settings-update-card"
+      icon="download"
+      title="应用版本与更新"
+      accessory={<Tag frame={frame}>{`v${currentVersionName}`}</Tag>}
+    >
+      {currentVersionCode !== null && (
+        <Description frame={frame}>{`内部构建号 ${currentVersionCode}`}</Description>
+      )}
       {supported ? (
         <UpdateStatus {...props} />
       ) : (
-        <Description frame={frame}>{`当前版本 v${currentVersionName}，遵循所在系统应用分发与更新机制。`}</Description>
+        <Description
+          frame={frame}
+        >{`当前版本 v${currentVersionName}，遵循所在系统应用分发与更新机制。`}</Description>
       )}
     </Card>
   );
@@ -50,7 +78,9 @@ export function AboutTab(props: TabProps) {
         <UpdateCard {...props} updater={androidUpdater} />
       ) : (
         <Card frame={frame} title="澜栖脑图 Corvenda">
-          <Description frame={frame}>让思路，像澜栖一样展开。本地优先的思考与脑图工作室，所有脑图默认保存于设备本机存储。</Description>
+          <Description frame={frame}>
+            让思路，像澜栖一样展开。本地优先的思考与脑图工作室，所有脑图默认保存于设备本机存储。
+          </Description>
         </Card>
       )}
       <Card frame={frame} title="演示与体验">

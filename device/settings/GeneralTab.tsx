@@ -32,9 +32,21 @@ function AppearanceCard({ frame }: TabProps) {
   return (
     <Card frame={frame} title="外观与交互">
       <SectionLabel frame={frame}>色彩外观</SectionLabel>
-      <SegmentedControl frame={frame} options={THEME_MODES} value={themeMode} testIDPrefix="jor-settings-theme-" onChange={(themeMode) => updateAppPreferences({ themeMode })} />
+      <SegmentedControl
+        frame={frame}
+        options={THEME_MODES}
+        value={themeMode}
+        testIDPrefix="jor-settings-theme-"
+        onChange={(themeMode) => updateAppPreferences({ themeMode })}
+      />
       <SectionLabel frame={frame}>过渡与动态效果</SectionLabel>
-      <SegmentedControl frame={frame} options={MOTION_MODES} value={motionMode} testIDPrefix="jor-settings-motion-" onChange={(motionMode) => updateAppPreferences({ motionMode })} />
+      <SegmentedControl
+        frame={frame}
+        options={MOTION_MODES}
+        value={motionMode}
+        testIDPrefix="jor-settings-motion-"
+        onChange={(motionMode) => updateAppPreferences({ motionMode })}
+      />
       <SwitchRow
         frame={frame}
         testID="jor-settings-haptics-toggle"
@@ -60,11 +72,19 @@ function CaptureTargetCard({ frame, model }: TabProps) {
   const candidates = model.entries.filter((entry) => acceptsNewContent(entry, model));
   return (
     <Card frame={frame} icon="inbox" title="「快速记录」写入目标">
-      <Description frame={frame}>按文档唯一 ID 持久绑定，即使重命名该脑图也不会丢失归档路径：</Description>
+      <Description frame={frame}>
+        按文档唯一 ID 持久绑定，即使重命名该脑图也不会丢失归档路径：
+      </Description>
       <ChipRow>
         <Chip {...choice(null)} label="自动使用「收件箱」" testID="jor-settings-inbox-default" />
         {candidates.map((entry) => (
-          <Chip key={entry.id} {...choice(entry.id)} label={resolveSheetEntryTitle(entry)} textStyle={TITLE_WIDTH} testID={`jor-settings-inbox-doc-${entry.id}`} />
+          <Chip
+            key={entry.id}
+            {...choice(entry.id)}
+            label={resolveSheetEntryTitle(entry)}
+            textStyle={TITLE_WIDTH}
+            testID={`jor-settings-inbox-doc-${entry.id}`}
+          />
         ))}
       </ChipRow>
     </Card>

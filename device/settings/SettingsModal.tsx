@@ -30,7 +30,9 @@ export function SettingsModal(props: SettingsModalProps) {
       testID="jor-settings-modal"
       title="设置"
       subtitle="外观偏好、账号同步、存储备份与版本更新"
-      headerExtra={<TabBar frame={frame} value={state.tab} onChange={(tab) => store.set({ tab })} />}
+      headerExtra={
+        <TabBar frame={frame} value={state.tab} onChange={(tab) => store.set({ tab })} />
+      }
     >
       <View style={own.page}>
         <AlertLine frame={frame} text={state.error} testID="jor-settings-error" />

@@ -1,10 +1,5 @@
 import { createObservable } from "@velmora/format";
-import {
-  type BackupActions,
-  failure,
-  type RestoreResult,
-  reportingFailure,
-} from "@velmora/model";
+import { type BackupActions, failure, type RestoreResult, reportingFailure } from "@velmora/model";
 import type { SettingsTab } from "@velmora/ui";
 import { isEncryptedBackupEnvelope, MIN_BACKUP_PASSWORD_LENGTH } from "../backup/formats";
 import { passwordRequired } from "../backup/restoreBackup";

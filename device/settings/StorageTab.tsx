@@ -30,10 +30,21 @@ function Usage({ frame, model }: TabProps) {
   ];
   return (
     <>
-      <Description frame={frame} testID="jor-settings-storage-usage">{figures.filter(Boolean).join(" · ")}</Description>
-      <ProgressBar frame={frame} label="本机脑图容量" value={share} tone={share >= METER_WARNING_SHARE ? "warning" : "accent"} />
+      <Description frame={frame} testID="jor-settings-storage-usage">
+        {figures.filter(Boolean).join(" · ")}
+      </Description>
+      <ProgressBar
+        frame={frame}
+        label="本机脑图容量"
+        value={share}
+        tone={share >= METER_WARNING_SHARE ? "warning" : "accent"}
+      />
       {count >= max - STORAGE_WARNING_MARGIN && (
-        <NoticeLine frame={frame} tone="warning" text={`本机脑图数量接近上限（${max} 份），建议先导出完整备份并清理不再需要的旧副本。`} />
+        <NoticeLine
+          frame={frame}
+          tone="warning"
+          text={`本机脑图数量接近上限（${max} 份），建议先导出完整备份并清理不再需要的旧副本。`}
+        />
       )}
     </>
   );
@@ -43,18 +54,36 @@ export function StorageTab(props: TabProps) {
   const { frame, actions, state, store } = props;
   const button = { frame, disabled: state.busy };
   const restore = hasNativeFilePicker()
-    ? { label: "从备份文件恢复", onPress: () => store.runTask(() => actions.restoreDeviceBackupFromFile()) }
-    : { label: state.pasteOpen ? "收起备份粘贴" : "粘贴备份恢复", onPress: () => store.set({ pasteOpen: !state.pasteOpen }) };
+    ? {
+        label: "从备份文件恢复",
+        onPress: () => store.runTask(() => actions.restoreDeviceBackupFromFile()),
+      }
+    : {
+        label: state.pasteOpen ? "收起备份粘贴" : "粘贴备份恢复",
+        onPress: () => store.set({ pasteOpen: !state.pasteOpen }),
+      };
   return (
     <Card frame={frame} icon="storage" title="本机存储与完整备份">
       <Usage {...props} />
       <ButtonRow>
-        <SheetButton {...button} grow variant="primary" testID="jor-settings-backup-export" label="导出完整备份" onPress={() => store.runTask(() => actions.exportDeviceBackup())} />
+        <SheetButton
+          {...button}
+          grow
+          variant="primary"
+          testID="jor-settings-backup-export"
+          label="导出完整备份"
+          onPress={() => store.runTask(() => actions.exportDeviceBackup())}
+        />
         <SheetButton {...button} {...restore} grow testID="jor-settings-backup-restore" />
       </ButtonRow>
       <EncryptedExport {...props} />
       {state.envelope !== null && <DecryptPanel {...props} />}
-      <SheetButton {...button} testID="jor-settings-gc-assets" label="清理孤立图片缓存" onPress={() => store.runTask(actions.gcOrphanAssets)} />
+      <SheetButton
+        {...button}
+        testID="jor-settings-gc-assets"
+        label="清理孤立图片缓存"
+        onPress={() => store.runTask(actions.gcOrphanAssets)}
+      />
       {state.pasteOpen && <PastePanel {...props} />}
     </Card>
   );

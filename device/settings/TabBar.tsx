@@ -20,6 +20,8 @@ interface TabBarProps {
 
 const stylesOf = perPalette((colors) =>
   StyleSheet.create({
+    // Reaches down to the edge of the header band, so that the underline lies on its border.
+    bar: { ...ROW, marginTop: -6, marginBottom: -10 },
     tab: { ...CENTERED, flex: 1, minHeight: 44, borderBottomWidth: 2, borderColor: "transparent" },
     selectedTab: { borderColor: colors.brand },
     label: { ...font(13, 18, "500"), color: colors.textSecondary },
@@ -35,7 +37,7 @@ export function TabBar({ frame, value, onChange }: TabBarProps) {
     onChange(tab);
   };
   return (
-    <View role="tablist" style={ROW}>
+    <View role="tablist" style={styles.bar}>
       {SETTINGS_TABS.map(({ id, label }) => (
         <Tappable
           key={id}

@@ -64,8 +64,8 @@ function VersionCard({ updater, frame }: ViewProps) {
   );
 }
 
-export function AndroidUpdateModal({ updater, ...sheet }: AndroidUpdateModalProps) {
-  const { visible, frame, onClose } = sheet;
+export function AndroidUpdateModal(props: AndroidUpdateModalProps) {
+  const { visible, updater, frame, reducedMotion, onClose } = props;
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState("");
   if (!visible && error) setError("");
@@ -89,7 +89,10 @@ export function AndroidUpdateModal({ updater, ...sheet }: AndroidUpdateModalProp
   const button = { frame, disabled: busy };
   return (
     <SheetShell
-      {...sheet}
+      visible={visible}
+      frame={frame}
+      reducedMotion={reducedMotion}
+      onClose={onClose}
       testID="jor-update-modal"
       title={release ? `发现新版本 v${release.versionName}` : "应用版本与更新"}
       subtitle="官网直装发行版 · 覆盖安装保留本机数据"
@@ -98,10 +101,29 @@ export function AndroidUpdateModal({ updater, ...sheet }: AndroidUpdateModalProp
       {release ? (
         <>
           <ReleaseCard updater={updater} frame={frame} release={release} />
-          <SheetButton {...button} variant="primary" icon="external" label="前往浏览器下载更新" testID="jor-update-download-btn" onPress={download} />
+          <SheetButton
+            {...button}
+            variant="primary"
+            icon="external"
+            label="前往浏览器下载更新"
+            testID="jor-update-download-btn"
+            onPress={download}
+          />
           <ButtonRow>
-            <SheetButton {...button} style={own.half} label="官网发布页" testID="jor-update-release-page-btn" onPress={openReleasePage} />
-            <SheetButton {...button} style={own.half} label="暂不提醒此版本" testID="jor-update-dismiss-btn" onPress={() => updater.dismissBanner().then(onClose)} />
+            <SheetButton
+              {...button}
+              style={own.half}
+              label="官网发布页"
+              testID="jor-update-release-page-btn"
+              onPress={openReleasePage}
+            />
+            <SheetButton
+              {...button}
+              style={own.half}
+              label="暂不提醒此版本"
+              testID="jor-update-dismiss-btn"
+              onPress={() => updater.dismissBanner().then(onClose)}
+            />
           </ButtonRow>
         </>
       ) : (

@@ -98,7 +98,10 @@ export class UpdateChecker {
     if (this.stopped) return;
 
     const { phase, currentVersionName, currentVersionCode } = this.snapshot;
-    this.publish({ ...stored, ...(phase === "idle" && { message: `当前版本 v${currentVersionName}` }) });
+    this.publish({
+      ...stored,
+      ...(phase === "idle" && { message: `当前版本 v${currentVersionName}` }),
+    });
     const { lastCheckedAt } = stored;
     const isDue =
       lastCheckedAt === null || this.now() - lastCheckedAt >= ANDROID_AUTO_CHECK_COOLDOWN_MS;
@@ -169,7 +172,9 @@ export class UpdateChecker {
       allowedHosts,
     } = this.options;
     const request = { headers: { accept: "application/json", ...NO_CACHE } };
-    const body = await requestWithDeadline(manifestUrl, request, readJson, timeoutMs).catch(() => null);
+    const body = await requestWithDeadline(manifestUrl, request, readJson, timeoutMs).catch(
+      () => null,
+    );
     return parseAndroidUpdateManifest(body, { allowedHosts });
   }
 
@@ -177,7 +182,12 @@ export class UpdateChecker {
     await this.askInstalledVersion();
     if (manual) {
       // Whoever asks wants to hear of a release that was dismissed before.
-      this.publish({ phase: "checking", dismissedVersionCode: null, errorMessage: null, message: "正在检查更新…" });
+      this.publish({
+        phase: "checking",
+        dismissedVersionCode: null,
+        errorMessage: null,
+        message: "正在检查更新…",
+      });
     }
     const manifest = await this.fetchManifest();
     if (manifest) return this.showResult(manifest, manual);

@@ -1,10 +1,10 @@
 import { openUrl } from "@velmora/platform/urlOpener";
 import { useEffect, useMemo, useState, useSyncExternalStore } from "react";
-import { isBannerVisible, UpdateChecker } from "./UpdateChecker";
+import { isBannerVisible, UpdateChecker, type UpdateCheckerOptions } from "./UpdateChecker";
 
 /** One checker, which lives as long as the calling screen. The result changes with its snapshot. */
-export function useAndroidAppUpdater() {
-  const [checker] = useState(() => new UpdateChecker({ openUrl }));
+export function useAndroidAppUpdater(options: Partial<UpdateCheckerOptions>) {
+  const [checker] = useState(() => new UpdateChecker({ openUrl, ...options }));
   useEffect(() => {
     void checker.start();
     return () => checker.stop();

@@ -2,7 +2,11 @@ import { DesignTokens } from "@velmora/tokens";
 import { FILL_ROW, type PresentationFrame } from "@velmora/ui";
 import { memo } from "react";
 import { StyleSheet, View } from "react-native";
-import { Banners, type LibraryUpdater } from "./body/Banners";
+import {
+  type AndroidAppUpdater,
+  useAndroidAppUpdater,
+} from "@/device/updates/useAndroidAppUpdater";
+import { Banners } from "./body/Banners";
 import { MainBody } from "./body/MainBody";
 import { BottomDock } from "./chrome/createActions";
 import { Sidebar } from "./chrome/Sidebar";
@@ -14,14 +18,15 @@ import { type LibraryProps, useLibrary } from "./state/useLibrary";
 interface LibraryScreenProps extends LibraryInputs {
   frame: PresentationFrame;
   reducedMotion?: boolean;
-  androidUpdater?: LibraryUpdater;
+  /** Used in place of the screen's own. */
+  androidUpdater?: AndroidAppUpdater;
 }
 
 // The screen stays mounted under the editor, where every edit brings a new model.
 const Layout = memo(function Layout({
   library,
   updater,
-}: LibraryProps & { updater?: LibraryUpdater }) {
+}: LibraryProps & { updater: AndroidAppUpdater }) {
   const { isCompact, isExpanded } = library.metrics;
   const TopBar = isExpanded ? WorkspaceTopBar : StackedTopBar;
   return (
@@ -47,10 +52,17 @@ export function LibraryScreen({
   ...inputs
 }: LibraryScreenProps) {
   const library = useLibrary(inputs, frame);
+  const ownUpdater = useAndroidAppUpdater({ supported: !androidUpdater });
+  const updater = androidUpdater ?? ownUpdater;
   return (
     <View testID="jor-library" style={[frame.styles.screen, styles.panes]}>
-      <Layout library={library} updater={androidUpdater} />
-      <LibrarySheets library={library} model={inputs.model} reducedMotion={reducedMotion} />
+      <Layout library={library} updater={updater} />
+      <LibrarySheets
+        updater={updater}
+        library={library}
+        model={inputs.model}
+        reducedMotion={reducedMotion}
+      />
     </View>
   );
 }

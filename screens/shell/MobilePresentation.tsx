@@ -11,6 +11,7 @@ import { perPalette } from "@velmora/ui";
 import { useSyncExternalStore } from "react";
 import { useLatched } from "../document/useLatched";
 import { DocumentRoute, type ShellRoutes } from "./DocumentRoute";
+import { HostedSheets } from "./HostedSheets";
 import { LibraryRoute } from "./LibraryRoute";
 import { type PresentationProps, useShell } from "./useShell";
 
@@ -97,6 +98,7 @@ export function MobilePresentation(props: PresentationProps) {
           )}
         </Stack.Screen>
       </Stack.Navigator>
+      <HostedSheets {...hosted} />
     </NavigationContainer>
   );
 }

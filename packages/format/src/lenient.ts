@@ -5,6 +5,10 @@ import { isRecord } from "./guards";
 
 export const NonEmptyText = v.pipe(v.string(), v.minLength(1));
 
+export const TrimmedText = v.pipe(v.string(), v.trim(), v.nonEmpty());
+
+export const FiniteNumber = v.pipe(v.number(), v.finite());
+
 /** Any JSON object, passed through unread. */
 export const JsonObject = v.custom<Record<string, unknown>>(isRecord);
 

@@ -4,6 +4,8 @@ import type { CloudRole } from "./cloudDocuments";
 /** The seed map, which belongs to no account unless that account's cloud already has it. */
 export const BUILTIN_SEED_DOCUMENT_ID = "jor-doc-seed";
 export const MAX_LOCAL_DOCUMENTS = 120;
+/** The user is warned this many documents before the device is full. */
+export const STORAGE_WARNING_MARGIN = 10;
 
 export type CloudSyncState = "idle" | "syncing" | "synced" | "error";
 

@@ -1,3 +1,4 @@
+import { STORAGE_WARNING_MARGIN } from "@velmora/model";
 import { DesignTokens } from "@velmora/tokens";
 import {
   AlertLine,
@@ -14,15 +15,9 @@ import {
   type UiIconName,
 } from "@velmora/ui";
 import { StyleSheet, Text, View } from "react-native";
+import type { AndroidAppUpdater } from "@/device/updates/useAndroidAppUpdater";
 import { gutterOf } from "../chrome/gutter";
 import type { Library, LibraryProps } from "../state/useLibrary";
-
-/** What the update banner needs of the application's updater. */
-export interface LibraryUpdater {
-  bannerVisible: boolean;
-  snapshot: { available: { versionName: string } | null };
-  dismissBanner(): void;
-}
 
 interface Banner {
   testID: string;
@@ -33,9 +28,6 @@ interface Banner {
   link?: { hint: string; label?: string; testID?: string; onPress: () => void };
   button?: { label: string; accessibilityLabel?: string; testID: string; onPress: () => void };
 }
-
-/** The storage banner comes this many documents before the device is full. */
-const STORAGE_WARNING_MARGIN = 10;
 
 function cloudBanner({ facts, actions, store }: Library): Banner | null {
   if (facts.reauthNeeded) {
@@ -84,8 +76,8 @@ function storageBanner({ facts, store }: Library): Banner | null {
   };
 }
 
-function updateBanner({ store }: Library, updater?: LibraryUpdater): Banner | null {
-  if (!updater?.bannerVisible || !updater.snapshot.available) return null;
+function updateBanner({ store }: Library, updater: AndroidAppUpdater): Banner | null {
+  if (!updater.bannerVisible || !updater.snapshot.available) return null;
   const text = `发现新版本 v${updater.snapshot.available.versionName}`;
   return {
     testID: "jor-home-update-banner",
@@ -141,7 +133,7 @@ function BannerView({ banner, frame }: { banner: Banner; frame: PresentationFram
   );
 }
 
-export function Banners({ library, updater }: LibraryProps & { updater?: LibraryUpdater }) {
+export function Banners({ library, updater }: LibraryProps & { updater: AndroidAppUpdater }) {
   const { frame, metrics, searching, state } = library;
   const banners = (searching ? [] : [cloudBanner, aiBanner, storageBanner, updateBanner]).flatMap(
     (build) => build(library, updater) ?? [],

@@ -1,6 +1,9 @@
 import type { AppModel } from "@velmora/model";
 import { CloudAccountModal } from "@/cloud/account/CloudAccountModal";
 import { ExportAndShareModal } from "@/device/sharing/ExportAndShareModal";
+import { SettingsModal } from "@/device/settings/SettingsModal";
+import { AndroidUpdateModal } from "@/device/updates/AndroidUpdateModal";
+import type { AndroidAppUpdater } from "@/device/updates/useAndroidAppUpdater";
 import type { LibrarySheetId } from "../state/LibraryStore";
 import { resolveDisplayTitle } from "../state/listModel";
 import type { LibraryProps } from "../state/useLibrary";
@@ -14,11 +17,12 @@ import type { LibrarySheetProps } from "./sheetProps";
 
 interface LibrarySheetsProps extends LibraryProps {
   model: AppModel;
+  updater: AndroidAppUpdater;
   reducedMotion: boolean;
 }
 
 /** They stay mounted beside the layout, so neither closing nor resizing loses what was typed. */
-export function LibrarySheets({ library, model, reducedMotion }: LibrarySheetsProps) {
+export function LibrarySheets({ library, model, updater, reducedMotion }: LibrarySheetsProps) {
   const { actions, frame, store, lists } = library;
   const { activeSheet, exportTarget, shownExportTarget } = library.state;
 
@@ -55,6 +59,13 @@ export function LibrarySheets({ library, model, reducedMotion }: LibrarySheetsPr
           onOpenAccount={store.openAccount}
         />
       )}
+      <SettingsModal
+        {...sheet("settings")}
+        initialTab={library.state.settingsInitialTab}
+        androidUpdater={updater}
+        onOpenAccount={store.openAccount}
+      />
+      <AndroidUpdateModal {...sheet("update")} updater={updater} />
       <CollectionsManageModal
         {...sheet("collections")}
         collections={lists.collections}
