@@ -6,6 +6,7 @@ import { frameFor, UiRoot } from "@velmora/ui";
 import { createAppController } from "@/app/controller";
 import { LibraryScreen } from "@/screens/library/LibraryScreen";
 import { signedInModel } from "../support/libraryFixtures";
+import { RELEASE } from "../support/updateManifest";
 
 jest.mock(
   "react-native-safe-area-context",
@@ -15,6 +16,9 @@ jest.mock("@velmora/platform/keyValueStore", () =>
   jest.requireActual("../support/platform/keyValueStore"),
 );
 jest.mock("@velmora/platform/online", () => jest.requireActual("../support/platform/online"));
+jest.mock("@velmora/platform/fileBridge", () =>
+  jest.requireActual("../support/platform/fileBridge"),
+);
 
 // Browsers have no pull to refresh.
 test("pulling the list refreshes the cloud catalogue, and an update is announced", async () => {
@@ -22,19 +26,10 @@ test("pulling the list refreshes the cloud catalogue, and an update is announced
     ...createAppController({}).engine.get().actions,
     refreshCloudCatalog: async () => failure("无法连接云服务"),
   };
-  const updater = {
-    bannerVisible: true,
-    snapshot: { available: { versionName: "1.2.0" } },
-    dismissBanner: jest.fn(),
-  };
+  jest.spyOn(globalThis, "fetch").mockResolvedValue(new Response(JSON.stringify(RELEASE)));
   await render(
     <UiRoot>
-      <LibraryScreen
-        model={signedInModel()}
-        actions={actions}
-        frame={frameFor(palette.light)}
-        androidUpdater={updater}
-      />
+      <LibraryScreen model={signedInModel()} actions={actions} frame={frameFor(palette.light)} />
     </UiRoot>,
   );
   expect(screen.queryByLabelText(/^云端的方案，仅在云端/)).not.toBeNull();
@@ -42,7 +37,7 @@ test("pulling the list refreshes the cloud catalogue, and an update is announced
   await act(() => screen.getByTestId("jor-library-list").props.refreshControl.props.onRefresh());
   expect(screen.queryByText("无法连接云服务")).not.toBeNull();
 
-  expect(screen.queryByText("发现新版本 v1.2.0")).not.toBeNull();
+  await screen.findByText("发现新版本 v1.2.0", {}, { timeout: 50_000 });
   await fireEvent.press(screen.getByTestId("jor-home-update-dismiss"));
-  expect(updater.dismissBanner).toHaveBeenCalledTimes(1);
+  expect(screen.queryByText("发现新版本 v1.2.0")).toBeNull();
 });
