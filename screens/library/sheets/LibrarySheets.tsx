@@ -1,7 +1,7 @@
 import type { AppModel } from "@velmora/model";
 import { CloudAccountModal } from "@/cloud/account/CloudAccountModal";
-import { ExportAndShareModal } from "@/device/sharing/ExportAndShareModal";
 import { SettingsModal } from "@/device/settings/SettingsModal";
+import { ExportAndShareModal } from "@/device/sharing/ExportAndShareModal";
 import { AndroidUpdateModal } from "@/device/updates/AndroidUpdateModal";
 import type { AndroidAppUpdater } from "@/device/updates/useAndroidAppUpdater";
 import type { LibrarySheetId } from "../state/LibraryStore";

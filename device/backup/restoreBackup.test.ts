@@ -1,0 +1,295 @@
+import type { DocumentRecord } from "@velmora/format";
+import { describe, expect, test } from "vitest";
+import {
+  BACKUP_PASSWORD,
+  BACKUP_PHOTO,
+  backUp,
+  furnishedDevice,
+  plainBackupOf,
+  restore,
+} from "@/tests/support/backups";
+import {
+  entryOf,
+  portableOn,
+  runPass,
+  steppedDevice,
+  syncedMap,
+  topicsOn,
+} from "@/tests/support/cloudDevices";
+import { serviceForTest } from "@/tests/support/cloudService";
+import { type Device, startDevice, succeeds } from "@/tests/support/device";
+import { createGate } from "@/tests/support/gate";
+
+const password = BACKUP_PASSWORD;
+const PHOTO_BASE64 = BACKUP_PHOTO.toString("base64");
+
+/** The same documents in each form that is not encrypted. */
+const FORMS = {
+  mobile: (records: readonly DocumentRecord[], assets: unknown = []) => ({
+    schema: "tessun.mobile.device-backup.v1",
+    records,
+    assets,
+  }),
+  web: (records: readonly DocumentRecord[], assets: unknown = []) => ({
+    format: "velmora-device-backup",
+    documents: records.map(({ id, snapshot }) => ({ document: { documentId: id }, snapshot })),
+    assets,
+  }),
+  cloud: (records: readonly DocumentRecord[], assets: unknown = []) => ({
+    format: "tessun-cloud-backup",
+    documents: records.map(({ id, snapshot }) => ({
+      document: { id },
+      checkpoint: { snapshotBase64: snapshot },
+      assets,
+    })),
+  }),
+};
+
+function recordOn(device: Device, id: string): DocumentRecord {
+  const record = device.core.currentRecords?.find((record) => record.id === id);
+  if (!record) throw new Error(`No record has the id ${id}`);
+  return record;
+}
+
+async function foreignRecord(title = "外来"): Promise<DocumentRecord> {
+  const device = await startDevice();
+  return recordOn(device, await device.createMap(title, ["甲"]));
+}
+
+const damaged = (record: DocumentRecord) => ({
+  ...record,
+  snapshot: record.snapshot.slice(0, 200),
+  updatedAt: record.updatedAt + 1,
+});
+
+test.each([
+  [
+    "plain",
+    undefined,
+    "已从备份恢复 1 份本机脑图（默认设为仅本机，不自动上传；恢复 1 个图片素材，恢复 1 份演说稿，跳过 1 份较旧脑图（保留本机较新版本））",
+  ],
+  ["encrypted", { password }, "已从网页端备份恢复 2 份脑图（默认设为仅本机，不自动上传）"],
+])("a %s backup brings all that it carries to a fresh device", async (form, options, message) => {
+  const { device: source, id, assetId } = await furnishedDevice();
+  const { text } = await backUp(source, options);
+  const device = await startDevice();
+  device.modules.files.deviceFiles.willPick("备份", text);
+  expect(await device.actions.restoreDeviceBackupFromFile(options)).toEqual({ ok: true, message });
+  expect(device.model.localStorageSummary).toMatchObject({ documentCount: 2, assetCount: 1 });
+
+  await device.settle();
+  await device.restart();
+  const { storage } = device.modules;
+  expect(await portableOn(device, id)).toEqual(await portableOn(source, id));
+  expect((await storage.loadMobileAssetAsync(assetId))?.bytesBase64 === PHOTO_BASE64).toBe(true);
+  expect(device.model.personalMethods).toEqual(source.model.personalMethods);
+  const sheetId = source.document.activeSheetId;
+  const draft = await source.modules.storage.readSavedStageAsync(id, sheetId);
+  expect(await storage.readSavedStageAsync(id, sheetId)).toMatchObject({
+    serialized: draft?.serialized,
+  });
+  if (form === "encrypted") return;
+  expect(device.model.libraryShelf.collections).toEqual(source.model.libraryShelf.collections);
+  expect(storage.getAppPreferencesSnapshot()).toMatchObject({
+    themeMode: "dark",
+    quickCaptureTargetId: id,
+  });
+  expect((await restore(device, text)).message).toContain("跳过 1 份较旧演说稿");
+});
+
+test("a web backup falls back on the portable document, and brings its shelf", async () => {
+  const { device: source, id } = await furnishedDevice();
+  const device = await startDevice();
+  await succeeds(
+    restore(device, {
+      format: "velmora-device-backup",
+      documents: [{ document: await portableOn(source, id), snapshot: "AAAA" }],
+      records: {
+        "tessun.library-shelf.v1": JSON.stringify(source.model.libraryShelf),
+        "tessun.personal-methods.v1": "{",
+      },
+    }),
+  );
+  expect(await topicsOn(device, id)).toEqual(["开发", "设计"]);
+  expect(device.model.libraryShelf.collections).toHaveLength(1);
+});
+
+describe.each(Object.entries(FORMS))("the %s form", (form, backupOf) => {
+  test("is local only before it is committed, and so is never uploaded", async () => {
+    const record = await foreignRecord();
+    const service = await serviceForTest();
+    const device = await steppedDevice(service);
+    let storedMarks: string | undefined;
+    device.page.intercept = ({ action }) => {
+      if (action !== "restore" && action !== "importCloudDocument") return undefined;
+      storedMarks = device.store.entries.get(device.modules.storage.AUTO_SYNC_META_STORAGE_KEY);
+      return undefined;
+    };
+    await succeeds(restore(device, backupOf([record])));
+    expect(storedMarks).toContain(record.id);
+
+    await runPass(device);
+    expect(entryOf(device, record.id)?.syncStatus).toBe("local-only");
+    expect(service.state.documents.has(record.id)).toBe(false);
+  });
+
+  test("leaves newer and good documents as they are, marks included, and counts the failures", async () => {
+    const device = await steppedDevice(await serviceForTest());
+    const older = recordOn(device, await device.createMap("较新"));
+    await succeeds(device.actions.renameDocument("更新过"));
+    const good = recordOn(device, await device.createMap("完好"));
+    const fresh = await foreignRecord();
+    const [records, meta] = [device.core.currentRecords ?? [], device.core.sync.autoSyncMeta];
+
+    const incoming = [
+      older,
+      damaged(good),
+      { ...damaged(fresh), id: "unreadable" },
+      { ...fresh, id: "" },
+      fresh,
+    ];
+    const { message } = await succeeds(restore(device, backupOf(incoming)));
+    expect(message).toMatch(/恢复 1 份.*跳过 1 份较旧脑图.*3 份脑图恢复失败/);
+    expect(device.core.currentRecords?.filter(({ id }) => id !== fresh.id)).toEqual(
+      expect.arrayContaining([...records]),
+    );
+    expect(device.core.currentRecords).toHaveLength(records.length + 1);
+    const { localOnlyDocumentIds, pausedByAccount } = device.core.sync.autoSyncMeta;
+    expect(localOnlyDocumentIds).toEqual([...meta.localOnlyDocumentIds, fresh.id]);
+    expect(Object.values(pausedByAccount).flat()).toEqual([fresh.id]);
+
+    // A mark that was there before outlives a failure.
+    expect(await restore(device, backupOf([damaged(recordOn(device, fresh.id))]))).toMatchObject({
+      ok: false,
+    });
+    expect(device.core.sync.autoSyncMeta.localOnlyDocumentIds).toContain(fresh.id);
+  });
+
+  test("cannot replace an image with other bytes", async () => {
+    const { device, id, assetId } = await furnishedDevice();
+    const forged = [{ id: assetId, bytesBase64: btoa("forged") }];
+    const { message } = await restore(device, backupOf([recordOn(device, id)], forged));
+    expect(message).toContain(form === "cloud" ? "图片内容与标识不符" : "1 个素材写入失败");
+    const stored = await device.modules.storage.loadMobileAssetAsync(assetId);
+    expect(stored?.bytesBase64 === PHOTO_BASE64).toBe(true);
+  });
+
+  test.each([
+    ["once", (count: number, n: number) => count === n],
+    ["for good", (count: number, n: number) => count >= n],
+  ])(
+    "loses no document, whichever store operation fails %s",
+    { timeout: 600_000 },
+    async (_, fails) => {
+      const { device: source, id } = await furnishedDevice();
+      const { records, assets, ...belongings } = await plainBackupOf(source);
+      const device = await startDevice();
+      const ownId = await device.createMap("本机", ["乙"]);
+      await succeeds(restore(device, FORMS.mobile(records)));
+      await succeeds(source.actions.pasteOutlineText(source.document.rootId, "上线"));
+      const extra = await foreignRecord();
+      const backup = {
+        ...(form === "mobile" && belongings),
+        ...backupOf([recordOn(source, id), extra], assets),
+      };
+      const entries = new Map(device.store.entries);
+
+      for (let n = 1, failed = true; failed; n++) {
+        device.stop();
+        const { store } = device;
+        store.entries.clear();
+        for (const [key, value] of entries) store.entries.set(key, value);
+        await device.start();
+        store.operations.length = 0;
+        store.failWhen = () => fails(store.operations.length, n);
+        const result = await restore(device, backup);
+        await device.settle();
+        failed = store.operations.length >= n;
+
+        await device.restart();
+        expect(await topicsOn(device, ownId)).toEqual(["乙"]);
+        expect(await topicsOn(device, id)).toEqual(expect.arrayContaining(["设计", "开发"]));
+        if (result.ok && !result.message?.includes("脑图恢复失败")) {
+          expect(await topicsOn(device, id)).toContain("上线");
+          expect(await topicsOn(device, extra.id)).toEqual(["甲"]);
+        }
+        if (!failed) expect(result.ok).toBe(true);
+      }
+    },
+  );
+});
+
+test("a document that syncs with the account goes on syncing", async () => {
+  const { phone, id } = await syncedMap();
+  const record = recordOn(phone, id);
+  await succeeds(restore(phone, FORMS.mobile([{ ...record, updatedAt: record.updatedAt + 1 }])));
+  expect(phone.core.sync.autoSyncMeta.localOnlyDocumentIds).toEqual([]);
+});
+
+test("an edit that was under way when the restore began is kept", async () => {
+  const record = await foreignRecord();
+  const device = await startDevice();
+  const id = await device.createMap("计划");
+  const gate = createGate();
+  device.page.intercept = ({ action }) => (action === "rename" ? gate.opened : undefined);
+  const work = [device.actions.renameDocument("新名字"), restore(device, FORMS.mobile([record]))];
+  await device.settle();
+  gate.open();
+  await Promise.all(work.map(succeeds));
+  expect(recordOn(device, id).title).toBe("新名字");
+});
+
+test("what cannot be restored gives its message and harms nothing", async () => {
+  const { device } = await furnishedDevice();
+  const plain = (await backUp(device)).text;
+  const envelope = (await backUp(device, { password })).text;
+  const middle = envelope.length >> 1;
+  const changed =
+    envelope.slice(0, middle) + (envelope[middle] === "A" ? "B" : "A") + envelope.slice(middle + 1);
+  const nested = await device.core.requestEngine("encryptDeviceBackup", {
+    plaintext: envelope,
+    password,
+  });
+  const before = new Map(device.store.entries);
+
+  const cases: [object | string, string | undefined, string][] = [
+    [envelope, undefined, "当前备份已使用口令加密"],
+    [envelope, "另一个口令", "口令不正确或备份文件已损坏。"],
+    [changed, password, "口令不正确或备份文件已损坏。"],
+    [nested.extras?.encryptedBackupJson ?? "", password, "不支持嵌套加密备份文件"],
+    [plain.slice(0, -100), undefined, "所选文件不是有效的澜栖脑图备份 JSON。"],
+    [["velmora-encrypted-backup"], undefined, "所选文件不是有效的澜栖脑图备份 JSON。"],
+    [{ format: "velmora-device-backup" }, undefined, "所选文件不是有效的澜栖脑图备份包"],
+    [{ ...FORMS.mobile([]), records: [{ id: 7 }, null] }, undefined, "2 份脑图恢复失败"],
+    [{ ...FORMS.mobile([]), records: "x" }, undefined, "备份中的脑图列表已损坏"],
+    [FORMS.web([]), undefined, "备份中未包含可导入的脑图文档。"],
+    [FORMS.cloud([]), undefined, "云备份包中没有可直接还原的完整快照文档。"],
+  ];
+  for (const [backup, password, message] of cases) {
+    const result = await restore(device, backup, { password });
+    expect(result).toMatchObject({ ok: false, message: expect.stringContaining(message) });
+    expect("requiresPassword" in result).toBe(message.includes("口令"));
+  }
+  await device.settle();
+  expect(device.store.entries).toEqual(before);
+});
+
+test("a full library takes no more, and loses nothing for it", async () => {
+  const record = await foreignRecord();
+  const copies = (from: number, length: number) =>
+    Array.from({ length }, (_, i) => ({ ...record, id: `copy-${from + i}` }));
+  const device = await startDevice();
+  expect((await restore(device, FORMS.mobile(copies(0, 121)))).message).toContain(
+    "2 份超出 120 上限未导入",
+  );
+
+  await device.settle();
+  const before = new Map(device.store.entries);
+  expect(
+    await restore(device, { ...FORMS.mobile(copies(200, 3)), preferences: { themeMode: "dark" } }),
+  ).toEqual({
+    ok: false,
+    message: "本机已达到 120 份文档上限，未覆盖或挤掉既有文档；3 份新增备份未导入。",
+  });
+  expect(device.store.entries).toEqual(before);
+});
