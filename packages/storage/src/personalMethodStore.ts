@@ -6,11 +6,12 @@ import {
   orAbsent,
   parseJson,
   readEach,
+  TrimmedText,
 } from "@velmora/format";
 import type { PersonalMethod } from "@velmora/model";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import * as v from "valibot";
-import { compareStrings, sliceWhole, TrimmedTextSchema } from "./texts";
+import { compareStrings, sliceWhole } from "./texts";
 
 const PERSONAL_METHODS_STORAGE_KEY = "@velmora/personal-methods/v1";
 const MAX_PERSONAL_METHODS = 48;
@@ -31,7 +32,7 @@ const clip = (text: string, length: number) => sliceWhole(text.trim(), 0, length
 
 const clipped = (length: number) =>
   v.pipe(
-    TrimmedTextSchema,
+    TrimmedText,
     v.transform((text) => clip(text, length)),
   );
 
@@ -54,7 +55,7 @@ const TimeSchema = v.fallback(v.string(), () => new Date().toISOString());
 
 const MethodSchema = v.pipe(
   v.object({
-    id: TrimmedTextSchema,
+    id: TrimmedText,
     title: clipped(MAX_TITLE_CHARS),
     promise: orAbsent(v.string()),
     createdAt: TimeSchema,

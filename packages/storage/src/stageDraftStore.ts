@@ -1,4 +1,4 @@
-import { isRecord, orAbsent, parseJson, readEach } from "@velmora/format";
+import { isRecord, orAbsent, parseJson, readEach, TrimmedText } from "@velmora/format";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import * as v from "valibot";
 import {
@@ -12,7 +12,6 @@ import {
   writeNewChunks,
 } from "./chunks";
 import { createLanes } from "./lanes";
-import { TrimmedTextSchema } from "./texts";
 
 const STAGE_DRAFT_KEY_PREFIX = "@velmora/native-renderer-jor/v1:stage:";
 const STAGE_DRAFT_CHUNK_CHARS = 384 * 1024;
@@ -31,7 +30,7 @@ const FilledTextSchema = v.pipe(v.string(), v.check(isFilled));
 
 const header = {
   documentId: orAbsent(FilledTextSchema),
-  sheetId: orAbsent(TrimmedTextSchema),
+  sheetId: orAbsent(TrimmedText),
   updatedAt: orAbsent(v.pipe(v.number(), v.finite())),
 };
 
@@ -40,7 +39,7 @@ const EntrySchema = v.union([
   v.object({
     ...header,
     v: v.literal(3),
-    generation: TrimmedTextSchema,
+    generation: TrimmedText,
     chunkCount: ChunkCountSchema,
   }),
   // The older manifest, whose chunks carry no generation. It is never written.
@@ -221,8 +220,8 @@ export async function exportAllSavedStagesAsync(
 }
 
 const SceneSchema = v.object({ blocks: v.array(v.unknown()) });
-const ImageBlockSchema = v.object({ assetId: TrimmedTextSchema });
-const AssetSchema = v.object({ id: TrimmedTextSchema });
+const ImageBlockSchema = v.object({ assetId: TrimmedText });
+const AssetSchema = v.object({ id: TrimmedText });
 
 /** The images that a serialized stage shows or has registered; null when it is no stage at all. */
 export function readStageAssetIds(serialized: string): string[] | null {

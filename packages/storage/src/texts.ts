@@ -1,7 +1,3 @@
-import * as v from "valibot";
-
-export const TrimmedTextSchema = v.pipe(v.string(), v.trim(), v.nonEmpty());
-
 export function compareStrings(a: string, b: string): number {
   if (a === b) return 0;
   return a < b ? -1 : 1;
