@@ -1,0 +1,69 @@
+import { expect, type Page, test } from "@playwright/test";
+import { leaveMap, libraryEntry, openApp, press, SEED_TITLE, topic } from "../support/app";
+import { OPML, XMIND_JSON } from "../support/foreignFiles";
+
+async function pickFile(page: Page, name: string, content: Uint8Array | string) {
+  const chooser = page.waitForEvent("filechooser");
+  await press(page, "jor-import-pick-file");
+  await (await chooser).setFiles({ name, mimeType: "", buffer: Buffer.from(content) });
+}
+
+async function openImportSheet(page: Page) {
+  await press(page, "jor-start-more", "jor-quick-import");
+}
+
+/** Dropping a file on the window is the browser's way of handing one over. */
+async function handOver(page: Page, name: string, text: string) {
+  const dataTransfer = await page.evaluateHandle(
+    (file) => {
+      const transfer = new DataTransfer();
+      transfer.items.add(new File([file.text], file.name));
+      return transfer;
+    },
+    { name, text },
+  );
+  await page.dispatchEvent("body", "drop", { dataTransfer });
+}
+
+test("a damaged file is refused; a sound one shows its report, and opens with its image", async ({
+  page,
+}) => {
+  await openApp(page);
+  await openImportSheet(page);
+  await pickFile(page, "坏.xmind", XMIND_JSON.slice(0, 200));
+  await expect(page.getByTestId("jor-import-modal")).toContainText("文件已损坏或不完整");
+
+  await pickFile(page, "计划.xmind", XMIND_JSON);
+  await expect(page.getByTestId("jor-import-report-card")).toContainText("8 个节点（2 张图页）");
+  await press(page, "jor-import-confirm-open");
+  await expect(topic(page, "设计").locator("img")).toHaveAttribute("src", /^data:image\/png/);
+});
+
+test("a dismissed report leaves the map in the library", async ({ page }) => {
+  await openApp(page);
+  await openImportSheet(page);
+  await pickFile(page, "计划.xmind", XMIND_JSON);
+  await expect(page.getByTestId("jor-import-report-card")).toBeVisible();
+  await page.goBack();
+  await expect(libraryEntry(page, "发布")).toBeVisible();
+});
+
+test("a handed file opens as a map, is restored as a backup, or is explained", async ({ page }) => {
+  await openApp(page);
+  await expect(libraryEntry(page, SEED_TITLE)).toBeVisible();
+  await handOver(page, "订阅.opml", OPML);
+  await expect(topic(page, "博客")).toBeVisible();
+  await leaveMap(page);
+
+  const notice = page.getByTestId("jor-library-notice");
+  await handOver(page, "图.xmind", "Not found");
+  await expect(notice).toContainText("无法识别这个文件");
+  await handOver(
+    page,
+    "备份.txt",
+    '\ufeff{"schema":"tessun.mobile.device-backup.v1","records":[]}',
+  );
+  await expect(notice).toContainText("已从备份恢复 0 份本机脑图");
+  await handOver(page, "备份.velmora-backup", '{"format":"velmora-encrypted-backup"}');
+  await expect(page.getByTestId("jor-settings-modal")).toContainText("口令");
+});
