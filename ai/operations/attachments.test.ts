@@ -28,7 +28,7 @@ it("uploads a file once, with consent, and drafts from it", async () => {
   const { service, phone, session, draft, outline } = await aiDevice();
   const { updateMobileAiSession } = phone.modules.aiSession;
   const file = picked("笔记.md", NOTES);
-  const quote = () => phone.actions.runAiCreateMindmap?.({ ...TOPIC, sources: [file] });
+  const quote = () => phone.actions.runAiCreateMindmap({ ...TOPIC, sources: [file] });
   updateMobileAiSession({ uploadAuthorized: false });
   expect(await quote()).toMatchObject({ message: "请先勾选授权将整份资料上传到云端解析服务。" });
 
@@ -38,17 +38,17 @@ it("uploads a file once, with consent, and drafts from it", async () => {
   expect(service.traffic.sent(UPLOAD)).toHaveLength(1);
   expect(previewNodes?.[1]?.evidence).toEqual([{ blockId: "p_1", quote: "背景" }]);
 
-  await succeeds(phone.actions.applyActiveAiDraft?.());
+  await succeeds(phone.actions.applyActiveAiDraft());
   expect(outline()).toBe("产品发布(背景(用户增长放缓) 做法(先做内测))");
   await succeeds(phone.actions.pasteOutlineText(phone.document.rootId, "手写"));
-  await succeeds(phone.actions.revertLastAiApply?.());
+  await succeeds(phone.actions.revertLastAiApply());
   expect(outline()).toBe("产品发布(手写)");
 });
 
 it("quotes a partly readable file only once that is acknowledged", async () => {
   const { phone, session } = await aiDevice();
   const quote = (name: string, content: string | Uint8Array) =>
-    phone.actions.runAiCreateMindmap?.({ ...TOPIC, sources: [picked(name, content)] });
+    phone.actions.runAiCreateMindmap({ ...TOPIC, sources: [picked(name, content)] });
   const pdf = "%PDF /Type /Page /Type /Page stream\n(Intro) Tj\nendstream";
   expect(await quote("扫描.pdf", pdf)).toMatchObject({
     message: expect.stringContaining("仅部分可读"),
@@ -75,7 +75,7 @@ it.each([
   async (drop, posts) => {
     const { service, phone, account } = await aiDevice();
     const quote = () =>
-      phone.actions.runAiCreateMindmap?.({ ...TOPIC, sources: [picked("a.md", NOTES)] });
+      phone.actions.runAiCreateMindmap({ ...TOPIC, sources: [picked("a.md", NOTES)] });
     service.traffic.on(UPLOAD, { drop });
     expect(await quote()).toMatchObject({ ok: false });
     await phone.restart();

@@ -10,7 +10,7 @@ type Setting = Awaited<ReturnType<typeof aiDevice>>;
 async function waitingForTask() {
   const ai = await aiDevice();
   ai.service.state.ai.readsUntilDelivery = Number.POSITIVE_INFINITY;
-  await succeeds(ai.phone.actions.runAiCreateMindmap?.(TOPIC));
+  await succeeds(ai.phone.actions.runAiCreateMindmap(TOPIC));
   const waiting = ai.confirm();
   await eventually(() => expect(ai.session().activeJobId).not.toBeNull());
   return { ...ai, waiting };
@@ -51,12 +51,12 @@ it.each<[string, (ai: Setting) => unknown]>([
     "可用点数不足，本次任务尚未启动。",
     ({ phone, account }) => {
       account.credits.available = 3;
-      return phone.actions.refreshAiOverview?.();
+      return phone.actions.refreshAiOverview();
     },
   ],
 ])("starts nothing and answers %s", async (message, interfere) => {
   const ai = await aiDevice();
-  await succeeds(ai.phone.actions.runAiCreateMindmap?.(TOPIC));
+  await succeeds(ai.phone.actions.runAiCreateMindmap(TOPIC));
   const quoteId = ai.session().pendingQuote?.quote.id ?? "";
   await interfere(ai);
   expect(await ai.session().handlers.confirmPendingQuote?.(quoteId)).toEqual({
@@ -69,7 +69,7 @@ it.each<[string, (ai: Setting) => unknown]>([
 it("shows why a task failed, and pays nothing for it", async () => {
   const { service, phone, account, confirm } = await aiDevice();
   service.state.ai.failure = "模型繁忙，未扣除积分。";
-  await succeeds(phone.actions.runAiCreateMindmap?.(TOPIC));
+  await succeeds(phone.actions.runAiCreateMindmap(TOPIC));
   const errorMessage = "模型繁忙，未扣除点数。";
   expect(await confirm()).toEqual({ ok: false, message: errorMessage });
   expect(phone.model.aiState).toMatchObject({ busy: false, errorMessage });
@@ -87,7 +87,7 @@ it("cancels the task that it stops waiting for", async () => {
 it("cancels a task whose start is answered after the stop", async () => {
   const { service, phone, account, session, confirm } = await aiDevice();
   service.state.ai.readsUntilDelivery = Number.POSITIVE_INFINITY;
-  await succeeds(phone.actions.runAiCreateMindmap?.(TOPIC));
+  await succeeds(phone.actions.runAiCreateMindmap(TOPIC));
   const start = holdNext(service, START);
   const waiting = confirm();
   await start.reached();
@@ -103,7 +103,7 @@ it("cancels a task whose start is answered after the stop", async () => {
 
 it("lets stopped work touch nothing of newer work", async () => {
   const { service, phone, session, confirm } = await aiDevice();
-  await succeeds(phone.actions.runAiCreateMindmap?.(TOPIC));
+  await succeeds(phone.actions.runAiCreateMindmap(TOPIC));
   const gate = createGate();
   phone.page.intercept = ({ action }) => (action === "previewAiDraft" ? gate.opened : undefined);
   const old = confirm();
@@ -112,19 +112,19 @@ it("lets stopped work touch nothing of newer work", async () => {
   await session().handlers.cancelRunningPoll?.();
 
   service.state.ai.readsUntilDelivery = Number.POSITIVE_INFINITY;
-  await succeeds(phone.actions.runAiCreateMindmap?.(TOPIC));
+  await succeeds(phone.actions.runAiCreateMindmap(TOPIC));
   void confirm();
   await eventually(() => expect(session().activeJobId).not.toBeNull());
   gate.open();
   expect(await old).toMatchObject({ canceled: true });
-  await succeeds(phone.actions.cancelAiJob?.(oldId));
+  await succeeds(phone.actions.cancelAiJob(oldId));
   expect(phone.model.aiState).toMatchObject({ busy: true, activeDraft: null });
   expect(session().activeJobId).not.toBeNull();
 });
 
 it("pays once when the connection drops under the start, however often", async () => {
   const { service, phone, account, confirm } = await aiDevice();
-  await succeeds(phone.actions.runAiCreateMindmap?.(TOPIC));
+  await succeeds(phone.actions.runAiCreateMindmap(TOPIC));
   service.traffic.on(START, { drop: "after", times: 3 });
   expect(await confirm()).toMatchObject({ ok: false });
   await succeeds(confirm());
@@ -140,8 +140,8 @@ it("finds its task again after a restart, without paying again", async () => {
   await eventually(() =>
     expect(phone.model.aiState.recentJobs).toMatchObject([{ status: "DELIVERED" }]),
   );
-  await succeeds(phone.actions.openAiJobDraft?.(phone.model.aiState.recentJobs[0]?.id ?? ""));
-  await succeeds(phone.actions.applyActiveAiDraft?.());
+  await succeeds(phone.actions.openAiJobDraft(phone.model.aiState.recentJobs[0]?.id ?? ""));
+  await succeeds(phone.actions.applyActiveAiDraft());
   expect(account.credits).toEqual({ available: 95, held: 0 });
 });
 
@@ -151,7 +151,7 @@ it.each<[string, (ai: Setting) => unknown]>([
     "an expired sign-in",
     ({ phone, service }) => {
       service.expireSignIn(phone.model.cloudAccount?.accountId ?? "");
-      return phone.actions.refreshAiOverview?.();
+      return phone.actions.refreshAiOverview();
     },
   ],
   [

@@ -133,16 +133,15 @@ describe("keys", () => {
 });
 
 describe("menus", () => {
-  test("the root offers nothing that needs a parent, or an operation that is absent", async () => {
-    const actions = { runAiBranchAction: undefined, openPhotoMindmapFlow: undefined };
-    const { view, topic, menuEntries } = await editSeedMap({ actions });
+  test("the root offers nothing that needs a parent", async () => {
+    const { view, topic, menuEntries } = await editSeedMap();
     await view.onMore(topic("项目梳理"));
     expect(
       menuEntries()
         .map(({ label }) => label)
         .join(" "),
     ).toBe(
-      "编辑节点文本 添加子节点 编辑备注与属性 折叠分支 多选批量操作 复制分支 从大纲文本粘贴子节点",
+      "编辑节点文本 添加子节点 AI 扩展与整理… 拍照 / 选图补子分支… 编辑备注与属性 折叠分支 多选批量操作 复制分支 从大纲文本粘贴子节点",
     );
   });
 

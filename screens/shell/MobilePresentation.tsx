@@ -7,9 +7,9 @@ import {
 } from "@react-navigation/native";
 import { createNativeStackNavigator } from "@react-navigation/native-stack";
 import { isDarkColors, MOTION_MS } from "@velmora/tokens";
-import { perPalette } from "@velmora/ui";
+import { perPalette, useLatched } from "@velmora/ui";
 import { useSyncExternalStore } from "react";
-import { useLatched } from "../document/useLatched";
+import { PhotoMindmapModal } from "@/ai/photo/PhotoMindmapModal";
 import { DocumentRoute, type ShellRoutes } from "./DocumentRoute";
 import { HostedSheets } from "./HostedSheets";
 import { LibraryRoute } from "./LibraryRoute";
@@ -98,6 +98,7 @@ export function MobilePresentation(props: PresentationProps) {
           )}
         </Stack.Screen>
       </Stack.Navigator>
+      <PhotoMindmapModal {...hosted} />
       <HostedSheets {...hosted} />
     </NavigationContainer>
   );

@@ -1,3 +1,4 @@
+import { PhotoMindmapModal } from "@/ai/photo/PhotoMindmapModal";
 import { DocumentScreen } from "../document/DocumentScreen";
 import { LibraryRoute } from "./LibraryRoute";
 import { type PresentationProps, useShell } from "./useShell";
@@ -6,9 +7,14 @@ import { type PresentationProps, useShell } from "./useShell";
 export function StacklessPresentation(props: PresentationProps) {
   const { hosted, editor } = useShell(props, () => {});
   const { document } = hosted.model;
-  return document ? (
-    <DocumentScreen key={document.id} document={document} {...editor} />
-  ) : (
-    <LibraryRoute {...hosted} />
+  return (
+    <>
+      {document ? (
+        <DocumentScreen key={document.id} document={document} {...editor} />
+      ) : (
+        <LibraryRoute {...hosted} />
+      )}
+      <PhotoMindmapModal {...hosted} />
+    </>
   );
 }

@@ -35,8 +35,7 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
     (...args: Args) =>
       open(() => operation(...args), shows);
 
-  const { pullCloudDocument, openSharedLink, applyActiveAiDraft, applyPhotoMindmapReview } =
-    actions;
+  const { pullCloudDocument, openSharedLink } = actions;
   return {
     ...actions,
     createDocument: opening(actions.createDocument),
@@ -44,7 +43,7 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
     startOfficialMethod: opening(actions.startOfficialMethod),
     startPersonalMethod: opening(actions.startPersonalMethod),
     openSharedLink: openSharedLink && opening(openSharedLink),
-    applyActiveAiDraft: applyActiveAiDraft && opening(applyActiveAiDraft),
+    applyActiveAiDraft: opening(actions.applyActiveAiDraft),
     importFromNativeFile: opening(actions.importFromNativeFile, importedCleanly),
     importFromNativeBytes: opening(actions.importFromNativeBytes, importedCleanly),
     importFromText: opening(actions.importFromText, importedCleanly),
@@ -69,12 +68,10 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
         const pull = () => pullCloudDocument(documentId, openAfter);
         return openAfter ? open(pull) : stay(pull);
       }),
-    applyPhotoMindmapReview:
-      applyPhotoMindmapReview &&
-      ((choices) => {
-        const apply = () => applyPhotoMindmapReview(choices);
-        const makesMap = shell.liveModel.get().aiState.photoSession?.target.mode === "new";
-        return makesMap ? open(apply) : apply();
-      }),
+    applyPhotoMindmapReview(choices) {
+      const apply = () => actions.applyPhotoMindmapReview(choices);
+      const makesMap = shell.liveModel.get().aiState.photoSession?.target.mode === "new";
+      return makesMap ? open(apply) : apply();
+    },
   };
 }

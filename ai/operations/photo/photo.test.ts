@@ -18,16 +18,16 @@ function photo(name: string) {
 async function photoDevice() {
   const ai = await aiDevice();
   const { phone } = ai;
-  const run = () => phone.actions.runPhotoMindmapGeneration?.();
+  const run = () => phone.actions.runPhotoMindmapGeneration();
   const flow = () => phone.model.aiState.photoSession;
   return {
     ...ai,
     run,
     flow,
     stage(names: string[], target: PhotoMindmapTarget = { mode: "new" }) {
-      phone.actions.openPhotoMindmapFlow?.(target);
-      phone.actions.setPhotoMindmapStagedPhotos?.(names.map(photo));
-      phone.actions.updatePhotoMindmapOptions?.({ detail: "concise" });
+      phone.actions.openPhotoMindmapFlow(target);
+      phone.actions.setPhotoMindmapStagedPhotos(names.map(photo));
+      phone.actions.updatePhotoMindmapOptions({ detail: "concise" });
     },
     async review() {
       await succeeds(run());
@@ -37,7 +37,7 @@ async function photoDevice() {
       return review;
     },
     apply: (choices = {}) =>
-      phone.actions.applyPhotoMindmapReview?.({ attachReferencePhotos: true, ...choices }),
+      phone.actions.applyPhotoMindmapReview({ attachReferencePhotos: true, ...choices }),
     folded: () =>
       phone.modules.storage.getOrCreateViewCell(phone.document.id).getSnapshot().value
         ?.collapsedIds,
@@ -86,7 +86,7 @@ it("appends below a private topic without naming it, and reverts around manual e
   expect(folded()).toContain(phone.topic("参考原图").id);
 
   await succeeds(phone.actions.pasteOutlineText(parentNodeId, "手写"));
-  await succeeds(phone.actions.revertLastAiApply?.());
+  await succeeds(phone.actions.revertLastAiApply());
   expect(outline()).toBe("计划(预算(底价(手写)))");
   expect(receipts()).toEqual(["apply", "revert"]);
   expect(JSON.stringify(service.traffic.sent(/\/v1\/ai/))).not.toMatch(/预算|底价/);
@@ -98,7 +98,7 @@ it("starts only from a quote for what is on screen, or from a free one", async (
     service.traffic.on("POST /v1/ai/quotes", { garble: (quote) => ({ ...quote, ...fields }) });
   stage(["a.png"]);
   await succeeds(run());
-  phone.actions.updatePhotoMindmapOptions?.({ instruction: "公式" });
+  phone.actions.updatePhotoMindmapOptions({ instruction: "公式" });
   quoteWith({ expiresAt: "2000-01-01T00:00:00Z" });
   await succeeds(run());
   expect(flow()?.pendingQuote).not.toBeNull();
@@ -118,7 +118,7 @@ it("keeps the photos and cancels the task when stopped before the start is answe
   const start = holdNext(service, START);
   const waiting = run();
   await start.reached();
-  await succeeds(phone.actions.cancelPhotoMindmapGeneration?.());
+  await succeeds(phone.actions.cancelPhotoMindmapGeneration());
   expect(await waiting).toMatchObject({ canceled: true });
   expect(flow()).toMatchObject({ stage: "staging", stagedPhotos: [{ name: "a.png" }] });
 
@@ -172,7 +172,7 @@ it("reopens a task with the photos that the service still has", async () => {
   const { jobId } = (await review()).draft;
   await phone.restart();
   service.traffic.on(/images\/img_2$/, { refuse: { status: 404 } });
-  await succeeds(phone.actions.openPhotoDraftReview?.(jobId));
+  await succeeds(phone.actions.openPhotoDraftReview(jobId));
   expect(flow()?.review).toMatchObject({
     photos: [
       { name: "图 1.jpg" },

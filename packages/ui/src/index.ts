@@ -28,6 +28,7 @@ export * from "./motion/AnimatedFullscreenStage";
 export * from "./motion/contentChanges";
 export { resolveSheetPresentation, type SheetPresentation } from "./motion/sheetGeometry";
 export { PANEL_MOTION } from "./motion/timings";
+export * from "./motion/useLatched";
 export * from "./motion/usePresence";
 export * from "./openLink";
 export * from "./overlay/LazyOverlayMount";

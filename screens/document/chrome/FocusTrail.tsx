@@ -1,10 +1,17 @@
 import { stripInlineMarkdownText } from "@velmora/markdown";
-import { CENTERED, PILL, type PresentationFrame, ROW, Tappable, UiIcon } from "@velmora/ui";
+import {
+  CENTERED,
+  PILL,
+  type PresentationFrame,
+  ROW,
+  Tappable,
+  UiIcon,
+  useLatched,
+} from "@velmora/ui";
 import { Fragment } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { exitFocus, focusAncestor, focusTrail } from "../commands/focus";
 import type { EditorProps } from "../editorProps";
-import { useLatched } from "../useLatched";
 
 interface CrumbProps {
   frame: PresentationFrame;

@@ -42,9 +42,8 @@ function viewRows(editor: Editor): Row[] {
 }
 
 function structureRows(editor: Editor): Row[] {
-  const { model, readonly, actions } = editor.now;
-  const { revertLastAiApply } = actions;
-  const { hasStage, hasAi } = offeredFeatures(editor.now);
+  const { model, readonly } = editor.now;
+  const { hasStage } = offeredFeatures(editor.now);
   return [
     {
       id: "jor-doc-stage",
@@ -59,7 +58,7 @@ function structureRows(editor: Editor): Row[] {
       label: "AI 生成演说路线",
       icon: "ai",
       section: "structure",
-      when: !readonly && Boolean(actions.runAiCreatePresentation),
+      when: !readonly,
       onPress: () => openOverlay(editor, { kind: "ai-presentation" }),
     },
     {
@@ -67,7 +66,7 @@ function structureRows(editor: Editor): Row[] {
       label: "AI 分支助手",
       icon: "ai",
       section: "structure",
-      when: hasAi,
+      when: !readonly,
       onPress: () => openAiBranch(editor),
     },
     {
@@ -75,8 +74,8 @@ function structureRows(editor: Editor): Row[] {
       label: "撤销上次 AI 应用",
       icon: "reset",
       section: "structure",
-      when: !readonly && Boolean(model.canRevertLastAi && revertLastAiApply),
-      onPress: () => revertLastAiApply && perform(editor, () => revertLastAiApply()),
+      when: !readonly && Boolean(model.canRevertLastAi),
+      onPress: () => perform(editor, (actions) => actions.revertLastAiApply()),
     },
     {
       id: "jor-doc-harvest",

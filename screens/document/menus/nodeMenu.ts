@@ -7,7 +7,7 @@ import { startMultiSelect } from "../commands/multiSelect";
 import { openPropertiesForNodeId } from "../commands/properties";
 import { addChild, addSibling, deleteSelected, editNode, toggleCollapse } from "../commands/topics";
 import type { Editor } from "../state/Editor";
-import { canHaveSibling, offeredFeatures } from "../state/status";
+import { canHaveSibling } from "../state/status";
 import { type ActionMenu, entriesOf, type Row, sectionsOf } from "./menu";
 import { structureStrip } from "./structureStrip";
 
@@ -50,7 +50,7 @@ function createRows(editor: Editor, node: DocumentNode): Row[] {
       label: "AI 扩展与整理…",
       icon: "ai",
       section: "create",
-      when: offeredFeatures(editor.now).hasAi,
+      when: !readonly,
       onPress: () => editor.set({ overlay: { kind: "ai-branch", nodeId: node.id } }),
     },
     {
@@ -58,9 +58,9 @@ function createRows(editor: Editor, node: DocumentNode): Row[] {
       label: "拍照 / 选图补子分支…",
       icon: "image",
       section: "create",
-      when: !readonly && Boolean(actions.openPhotoMindmapFlow),
+      when: !readonly,
       onPress: () =>
-        actions.openPhotoMindmapFlow?.({
+        actions.openPhotoMindmapFlow({
           mode: "append",
           documentId: document.id,
           sheetId: document.activeSheetId || document.sheets[0]?.id || "sheet-1",

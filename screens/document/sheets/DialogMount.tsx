@@ -1,9 +1,8 @@
-import { LazyOverlayMount } from "@velmora/ui";
+import { LazyOverlayMount, useLatched } from "@velmora/ui";
 import type { ReactNode } from "react";
 import type { DialogProps } from "../../dialogs/dialogProps";
 import type { EditorProps } from "../editorProps";
 import type { EditorOverlay } from "../state/editorState";
-import { useLatched } from "../useLatched";
 
 interface MountProps<Subject> {
   screen: EditorProps;

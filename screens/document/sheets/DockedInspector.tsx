@@ -1,6 +1,6 @@
+import { useLatched } from "@velmora/ui";
 import { DockedInspectorPanel } from "../../inspector/DockedInspectorPanel";
 import type { EditorProps } from "../editorProps";
-import { useLatched } from "../useLatched";
 import { PropertiesForm } from "./PropertiesForm";
 
 /** On wide windows the properties stand beside the map, under the header. */

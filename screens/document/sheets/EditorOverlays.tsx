@@ -1,3 +1,5 @@
+import { AiBranchModal } from "@/ai/sheets/branch/AiBranchModal";
+import { AiCreateModal } from "@/ai/sheets/create/AiCreateModal";
 import { CloudAccountModal } from "@/cloud/account/CloudAccountModal";
 import { ExportAndShareModal } from "@/device/sharing/ExportAndShareModal";
 import { GroupDetailSheet } from "../../dialogs/GroupDetailSheet";
@@ -102,6 +104,33 @@ function TopicDialogs(screen: EditorProps) {
   );
 }
 
+function AiDialogs(screen: EditorProps) {
+  const { editor, now, handlers } = screen;
+  const shared = {
+    model: now.model,
+    onOpenAccount: () => editor.set({ overlay: { kind: "account" } }),
+  };
+  const branch = overlayOf(screen, "ai-branch");
+  return (
+    <>
+      <DialogMount screen={screen} subject={branch && now.nodesById.get(branch.nodeId)}>
+        {(dialog, node) => <AiBranchModal {...dialog} {...shared} targetNode={node} />}
+      </DialogMount>
+      <DialogMount screen={screen} subject={overlayOf(screen, "ai-presentation")}>
+        {(dialog) => (
+          <AiCreateModal
+            {...dialog}
+            {...shared}
+            initialTaskKind="presentation"
+            lockTaskKind
+            onAppliedStage={handlers.header.onOpenStage}
+          />
+        )}
+      </DialogMount>
+    </>
+  );
+}
+
 /** The dialogs over the editor. Each is built only while it is open. */
 export function EditorOverlays(screen: EditorProps) {
   return (
@@ -109,6 +138,7 @@ export function EditorOverlays(screen: EditorProps) {
       <DocumentDialogs {...screen} />
       <CloudDialogs {...screen} />
       <TopicDialogs {...screen} />
+      <AiDialogs {...screen} />
       <PresenceSheet {...screen} />
       <StagePresenter {...screen} />
     </>

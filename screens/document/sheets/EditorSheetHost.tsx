@@ -1,8 +1,7 @@
-import { SheetHeader, SheetPanel } from "@velmora/ui";
+import { SheetHeader, SheetPanel, useLatched } from "@velmora/ui";
 import { requestSheetClose } from "../commands/sheet";
 import type { EditorProps } from "../editorProps";
 import { buildOpenMenu } from "../menus/openMenu";
-import { useLatched } from "../useLatched";
 import { ActionMenuList } from "./ActionMenuList";
 import { PropertiesForm } from "./PropertiesForm";
 import { SheetNotice } from "./SheetNotice";

@@ -7,7 +7,6 @@ import { DialogMount } from "./DialogMount";
 export function StagePresenter(screen: EditorProps) {
   const { editor, now } = screen;
   const { document, model, readonly } = now;
-  const offersAi = Boolean(now.actions.runAiCreatePresentation) && !readonly;
   const openAi = () => editor.set({ overlay: { kind: "ai-presentation" } });
   return (
     <DialogMount screen={screen} subject={now.stage} clears="stage">
@@ -24,7 +23,7 @@ export function StagePresenter(screen: EditorProps) {
           onStageChange={(changed) => editor.set({ stage: changed })}
           onSelectFocusNode={(nodeId) => revealNode(editor, nodeId)}
           onChangeTheme={(themeId) => rebuildStageInTheme(editor, themeId)}
-          onOpenAiPresentation={offersAi ? openAi : undefined}
+          onOpenAiPresentation={readonly ? undefined : openAi}
         />
       )}
     </DialogMount>

@@ -36,12 +36,11 @@ const CHANGING: readonly Changing[] = [
  * right to edit can go at any moment, with a dialog open or a gesture half done.
  */
 export function guardReadOnly(actions: AppActions, isReadOnly: () => boolean): AppActions {
-  const guarded = CHANGING.flatMap((name) => {
-    const operation: ((...args: never[]) => Outcome) | undefined = actions[name];
-    if (!operation) return [];
+  const guarded = CHANGING.map((name) => {
+    const operation: (...args: never[]) => Outcome = actions[name];
     const guard = async (...args: never[]) =>
       isReadOnly() ? failure("当前文档为只读，无法修改。") : operation(...args);
-    return [[name, guard] as const];
+    return [name, guard] as const;
   });
   return { ...actions, ...Object.fromEntries(guarded) };
 }

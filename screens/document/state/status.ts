@@ -15,7 +15,7 @@ export function offeredFeatures({ actions, readonly }: EditorSnapshot) {
   return {
     hasStage: Boolean(actions.openOrCreateStage ?? actions.buildStagePresentation),
     hasExport: Boolean(actions.exportDocument),
-    hasAi: Boolean(actions.runAiBranchAction) && !readonly,
+    hasAi: !readonly,
   };
 }
 

@@ -79,7 +79,7 @@ const FIRST_STEPS = {
 } satisfies Record<string, StartOption>;
 
 function Onboarding({ library }: LibraryProps) {
-  const { frame, actions, store, shortWindow } = library;
+  const { frame, store, shortWindow } = library;
   const { brand, border, surface } = frame.colors;
   const control = { frame, disabled: library.workDisabled };
   return (
@@ -95,12 +95,8 @@ function Onboarding({ library }: LibraryProps) {
           option={FIRST_STEPS.blank}
           onPress={store.handleCreateNewDocument}
         />
-        {actions.runAiCreateMindmap && (
-          <StartCard {...control} option={FIRST_STEPS.ai} onPress={() => store.openSheet("ai")} />
-        )}
-        {actions.openPhotoMindmapFlow && (
-          <StartCard {...control} option={FIRST_STEPS.photo} onPress={store.openPhotoFlow} />
-        )}
+        <StartCard {...control} option={FIRST_STEPS.ai} onPress={() => store.openSheet("ai")} />
+        <StartCard {...control} option={FIRST_STEPS.photo} onPress={store.openPhotoFlow} />
         <ButtonRow>
           <SheetButton
             {...control}

@@ -21,9 +21,9 @@ interface PillProps extends LibraryProps {
   style?: StyleProp<ViewStyle>;
 }
 
-function assistedStarts({ actions, facts, store }: Library) {
+function assistedStarts({ facts, store }: Library) {
   return {
-    ai: actions.runAiCreateMindmap && {
+    ai: {
       testID: "jor-ai-new",
       icon: "ai" as const,
       texts: { compact: "AI", full: "AI 新建" },
@@ -31,7 +31,7 @@ function assistedStarts({ actions, facts, store }: Library) {
       active: facts.activeMindmapDraft !== null,
       onPress: () => store.openSheet("ai"),
     },
-    photo: actions.openPhotoMindmapFlow && {
+    photo: {
       testID: "jor-photo-new",
       icon: "camera" as const,
       texts: { compact: "拍照", full: "拍照新建" },
@@ -49,7 +49,6 @@ function AssistedPill({
   style,
 }: PillProps & { kind: "ai" | "photo" }) {
   const start = assistedStarts(library)[kind];
-  if (!start) return null;
   const { frame, workDisabled } = library;
   const { colors } = frame;
   return (
@@ -167,7 +166,7 @@ export function BottomDock({ library }: LibraryProps) {
           style={[
             styles.libraryPrimaryCreate,
             shortWindow && styles.libraryPrimaryCreateCompact,
-            library.actions.runAiCreateMindmap && own.betweenPills,
+            own.betweenPills,
           ]}
         />
         <AssistedPill {...pill} kind="photo" style={side} />

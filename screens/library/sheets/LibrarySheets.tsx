@@ -1,4 +1,5 @@
 import type { AppModel } from "@velmora/model";
+import { AiCreateModal } from "@/ai/sheets/create/AiCreateModal";
 import { CloudAccountModal } from "@/cloud/account/CloudAccountModal";
 import { SettingsModal } from "@/device/settings/SettingsModal";
 import { ExportAndShareModal } from "@/device/sharing/ExportAndShareModal";
@@ -66,6 +67,7 @@ export function LibrarySheets({ library, model, updater, reducedMotion }: Librar
         onOpenAccount={store.openAccount}
       />
       <AndroidUpdateModal {...sheet("update")} updater={updater} />
+      <AiCreateModal {...sheet("ai")} onOpenAccount={store.openAccount} />
       <CollectionsManageModal
         {...sheet("collections")}
         collections={lists.collections}

@@ -14,11 +14,11 @@ function aiStatus(aiState: AiState): Pick<StartOption, "desc" | "badge"> {
   return { desc: "查看进行中的 AI 任务、恢复草稿或按资料生成" };
 }
 
-type Way = Omit<StartOption, "id"> & { target: StartTarget; absent?: boolean };
+type Way = Omit<StartOption, "id"> & { target: StartTarget };
 
-function waysToStart({ model, actions }: Pick<LibrarySheetProps, "model" | "actions">): Way[] {
+function waysToStart(model: LibrarySheetProps["model"]): Way[] {
   const methodCount = model.officialMethods.length + model.personalMethods.length;
-  const ways: Way[] = [
+  return [
     {
       target: "import",
       icon: "import",
@@ -49,15 +49,13 @@ function waysToStart({ model, actions }: Pick<LibrarySheetProps, "model" | "acti
       icon: "ai",
       title: "AI 任务与草稿",
       ...aiStatus(model.aiState),
-      absent: !actions.runAiCreateMindmap,
     },
   ];
-  return ways.filter(({ absent }) => !absent);
 }
 
 export function StartMoreModal({
   model,
-  actions,
+  actions: _,
   onSelect,
   ...shell
 }: LibrarySheetProps & { onSelect: (target: StartTarget) => void }) {
@@ -68,7 +66,7 @@ export function StartMoreModal({
       subtitle="按结构骨架展开、AI 起草或导入已有文件"
       testID="jor-start-more-modal"
     >
-      {waysToStart({ model, actions }).map((way) => (
+      {waysToStart(model).map((way) => (
         <StartCard
           key={way.target}
           frame={shell.frame}

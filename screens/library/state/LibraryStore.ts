@@ -205,7 +205,7 @@ export class LibraryStore {
   readonly openExample = (): Promise<boolean> =>
     this.run(() => this.actions.createExampleDocument(false));
 
-  readonly openPhotoFlow = (): void => this.actions.openPhotoMindmapFlow?.({ mode: "new" });
+  readonly openPhotoFlow = (): void => this.actions.openPhotoMindmapFlow({ mode: "new" });
 
   /** It replaces whichever sheet is open. */
   openSheet(activeSheet: LibrarySheetId): void {

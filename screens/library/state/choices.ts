@@ -66,7 +66,7 @@ export function manageCollectionsChoice({ lists, store, controlsDisabled }: Libr
   };
 }
 
-export function workbenchChoices({ actions, facts, store, workDisabled }: Library): Choice[] {
+export function workbenchChoices({ facts, store, workDisabled }: Library): Choice[] {
   const aiBadgeCount = facts.runningAiJobCount + (facts.activeMindmapDraft ? 1 : 0);
   const methods: Choice = {
     testID: "jor-sidebar-methods",
@@ -83,5 +83,5 @@ export function workbenchChoices({ actions, facts, store, workDisabled }: Librar
     disabled: workDisabled,
     onPress: () => store.openSheet("ai"),
   };
-  return actions.runAiCreateMindmap || aiBadgeCount > 0 ? [methods, ai] : [methods];
+  return [methods, ai];
 }

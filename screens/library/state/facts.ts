@@ -1,11 +1,8 @@
 import { type AiState, type AppModel, MAX_LOCAL_DOCUMENTS, needsSignIn } from "@velmora/model";
-
-const RUNNING_STATUSES = ["queued", "running", "validating", "finalizing", "pending", "processing"];
+import { formatAiJobStatus } from "@/ai/sheets/create/jobStatus";
 
 export function resolveAiActivity({ activeDraft, recentJobs, photoSession }: AiState) {
-  const running = recentJobs.filter(({ status }) =>
-    RUNNING_STATUSES.includes(status.trim().toLowerCase()),
-  );
+  const running = recentJobs.filter(({ status }) => formatAiJobStatus(status).active);
   return {
     activeMindmapDraft: activeDraft?.taskType === "mindmap" ? activeDraft : null,
     runningAiJobCount: running.length,

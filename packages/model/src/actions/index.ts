@@ -17,7 +17,7 @@ export type * from "./documentActions";
 export type * from "./libraryActions";
 export type * from "./stageActions";
 
-/** Everything that a screen can do. Screens hide the control of an operation that is absent. */
+/** Everything that a screen can do. */
 export interface AppActions
   extends DocumentActions,
     TopicActions,
@@ -33,5 +33,5 @@ export interface AppActions
     PresenceActions,
     StageActions,
     CastingActions,
-    Partial<AiActions>,
-    Partial<PhotoActions> {}
+    AiActions,
+    PhotoActions {}

@@ -15,7 +15,10 @@ export function useMessages() {
 
 export type Messages = ReturnType<typeof useMessages>;
 
-export function MessageLines(props: { frame: PresentationFrame; messages: Messages }) {
+export function MessageLines(props: {
+  frame: PresentationFrame;
+  messages: Pick<Messages, "error" | "notice">;
+}) {
   const { frame, messages } = props;
   return (
     <>

@@ -1,5 +1,5 @@
 import { isDarkColors } from "@velmora/tokens";
-import type { ReactNode } from "react";
+import { type ComponentRef, type ReactNode, useRef } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View, type ViewStyle } from "react-native";
 import { type EdgeInsets, useSafeAreaInsets } from "react-native-safe-area-context";
 import { MessageLines, type Messages } from "../forms/messages";
@@ -76,7 +76,9 @@ interface SheetShellProps extends SheetPanelProps {
   /** A band under the header that does not scroll, for tabs or filters. */
   headerExtra?: ReactNode;
   /** They stand above the body and do not scroll, so that a control far down gets its answer seen. */
-  messages?: Messages;
+  messages?: Pick<Messages, "error" | "notice">;
+  /** Names something that appears at the end of the body. Each new one is scrolled into view. */
+  revealEndFor?: string;
 }
 
 /** The common frame of a sheet: a header with a close button over a scrolling body. */
@@ -86,11 +88,18 @@ export function SheetShell({
   rightAction,
   headerExtra,
   messages,
+  revealEndFor,
   children,
   ...panel
 }: SheetShellProps) {
   const { frame, onClose, testID } = panel;
   const compact = useCompactHeight();
+  const body = useRef<ComponentRef<typeof ScrollView>>(null);
+  const revealed = useRef(revealEndFor);
+  const revealEnd = () => {
+    if (revealEndFor && revealEndFor !== revealed.current) body.current?.scrollToEnd();
+    revealed.current = revealEndFor;
+  };
   const close = { label: "关闭", testID: testID && `${testID}-close`, onPress: onClose };
   return (
     <SheetPanel {...panel}>
@@ -113,6 +122,8 @@ export function SheetShell({
         </View>
       ) : null}
       <ScrollView
+        ref={body}
+        onContentSizeChange={revealEnd}
         keyboardShouldPersistTaps="handled"
         style={own.body}
         contentContainerStyle={sheetStyles.body}

@@ -1,0 +1,94 @@
+import type { AppActions, AppModel, Outcome, PhotoMindmapSession } from "@velmora/model";
+import {
+  AnimatedFullscreenStage,
+  type PresentationFrame,
+  useKeyboardInset,
+  useLatched,
+  useOperationRunner,
+} from "@velmora/ui";
+import { useState } from "react";
+import { View } from "react-native";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { FlowHeader } from "./FlowHeader";
+import { ReviewBody } from "./review/ReviewBody";
+import { StagingBody } from "./staging/StagingBody";
+
+interface PhotoMindmapModalProps {
+  model: AppModel;
+  actions: AppActions;
+  frame: PresentationFrame;
+  reducedMotion: boolean;
+}
+
+interface FlowScreenProps extends PhotoMindmapModalProps {
+  flow: PhotoMindmapSession;
+  onClose: () => void;
+}
+
+function FlowScreen({ model, flow, actions, frame, reducedMotion, onClose }: FlowScreenProps) {
+  const { top, left, right } = useSafeAreaInsets();
+  const paddingBottom = useKeyboardInset();
+  const { error, setError, report } = useOperationRunner();
+  const [attachPhotos, setAttachPhotos] = useState(true);
+
+  function run(operation: () => Outcome) {
+    setError("");
+    void report(operation());
+  }
+
+  const body = { flow, actions, frame, error: error || flow.errorMessage, setError, run };
+  const review = flow.stage === "review" ? flow.review : null;
+  return (
+    <View
+      style={{ flex: 1, paddingTop: top, paddingLeft: left, paddingRight: right, paddingBottom }}
+    >
+      <FlowHeader {...body} onClose={onClose} />
+      {review ? (
+        <ReviewBody
+          key={review.draft.draftId}
+          {...body}
+          review={review}
+          mapThemes={model.mapThemes}
+          reducedMotion={reducedMotion}
+          attachPhotos={attachPhotos}
+          onAttachPhotosChange={setAttachPhotos}
+        />
+      ) : (
+        <StagingBody {...body} />
+      )}
+    </View>
+  );
+}
+
+/** Turns photos into a map or into branches: choosing them, the wait, and checking the result. */
+export function PhotoMindmapModal(props: PhotoMindmapModalProps) {
+  const { model, actions, frame, reducedMotion } = props;
+  const { photoSession } = model.aiState;
+  const visible = photoSession?.active === true;
+  const flow = useLatched(visible ? photoSession : null);
+
+  function close() {
+    // Stopping a task keeps the photos.
+    if (flow?.stage === "generating") void actions.cancelPhotoMindmapGeneration();
+    else actions.closePhotoMindmapFlow();
+  }
+
+  return (
+    <AnimatedFullscreenStage
+      visible={visible}
+      onRequestClose={close}
+      backgroundColor={frame.colors.canvas}
+      reducedMotion={reducedMotion}
+      testID="jor-photo-mindmap-modal"
+    >
+      {flow && (
+        <FlowScreen
+          key={flow.target.mode === "new" ? "new" : `append:${flow.target.parentNodeId}`}
+          {...props}
+          flow={flow}
+          onClose={close}
+        />
+      )}
+    </AnimatedFullscreenStage>
+  );
+}

@@ -1,0 +1,103 @@
+import type { AiJobSummary } from "@velmora/model";
+import { ButtonRow, Card, Description, EmptyBox, SheetButton, Tag } from "@velmora/ui";
+import { useState } from "react";
+import { dotted } from "@/stage/scene/labels";
+import type { AiRequest, AiSheetProps } from "../useAiRequest";
+import { canReopenDraft, formatAiJobStatus } from "./jobStatus";
+
+const KIND_LABELS = { mindmap: "整图起草", branch: "分支扩展", presentation: "演示草稿" };
+
+interface JobListProps {
+  sheet: AiSheetProps;
+  request: AiRequest;
+}
+
+function JobCard({ sheet, request, job }: JobListProps & { job: AiJobSummary }) {
+  const { frame, actions } = sheet;
+  const { id, taskType } = job;
+  const [cancelling, setCancelling] = useState(false);
+  const { label, tone, active } = formatAiJobStatus(job.status);
+  const reopens = canReopenDraft(job);
+  const button = { frame, small: true };
+
+  async function compareWithPhotos() {
+    if (await request.run(() => actions.openPhotoDraftReview(id))) sheet.onClose();
+  }
+
+  async function cancel() {
+    setCancelling(true);
+    await request.run(() => actions.cancelAiJob(id));
+    setCancelling(false);
+  }
+
+  return (
+    <Card
+      frame={frame}
+      title={job.title || "AI 起草任务"}
+      testID={`jor-ai-job-${id}`}
+      accessory={
+        <Tag frame={frame} tone={tone}>
+          {label}
+        </Tag>
+      }
+    >
+      <Description frame={frame}>
+        {dotted(KIND_LABELS[taskType], `${job.pricePoints} 点`, job.stage)}
+      </Description>
+      {job.errorMessage ? (
+        <Description frame={frame} tone="danger">
+          {job.errorMessage}
+        </Description>
+      ) : null}
+      {(reopens || active) && (
+        <ButtonRow>
+          {reopens && (
+            <SheetButton
+              {...button}
+              label="恢复草稿预览"
+              testID={`jor-ai-job-open-${id}`}
+              disabled={request.busy}
+              onPress={() => request.run(() => actions.openAiJobDraft(id))}
+            />
+          )}
+          {reopens && taskType === "mindmap" && (
+            <SheetButton
+              {...button}
+              icon="image"
+              label="原图对照"
+              testID={`jor-ai-job-photo-review-${id}`}
+              disabled={request.busy}
+              onPress={compareWithPhotos}
+            />
+          )}
+          {active && (
+            <SheetButton
+              {...button}
+              variant="danger"
+              label={cancelling ? "取消中…" : "取消任务"}
+              testID={`jor-ai-job-cancel-${id}`}
+              disabled={cancelling}
+              onPress={cancel}
+            />
+          )}
+        </ButtonRow>
+      )}
+    </Card>
+  );
+}
+
+export function JobList(props: JobListProps) {
+  const { frame, model } = props.sheet;
+  const { recentJobs } = model.aiState;
+  if (recentJobs.length > 0) {
+    return recentJobs.map((job) => <JobCard key={job.id} {...props} job={job} />);
+  }
+  return (
+    <EmptyBox
+      frame={frame}
+      icon="clock"
+      title="暂无近期 AI 起草任务"
+      message="发起的整图起草或分支扩展任务会记录在此，中途关闭面板也可随时回来恢复草稿或取消排队。"
+    />
+  );
+}

@@ -1,0 +1,65 @@
+import type { AppActions, AppModel, Outcome } from "@velmora/model";
+import { type PresentationFrame, useOperationRunner } from "@velmora/ui";
+import { useEffect, useRef, useSyncExternalStore } from "react";
+import { getMobileAiSessionSnapshot, subscribeMobileAiSession } from "../session";
+
+export interface AiSheetProps {
+  visible: boolean;
+  model: AppModel;
+  actions: AppActions;
+  frame: PresentationFrame;
+  reducedMotion?: boolean;
+  onClose: () => void;
+  onOpenAccount: () => void;
+}
+
+function dismissQuote(): void {
+  const { pendingQuote, handlers } = getMobileAiSessionSnapshot();
+  if (pendingQuote) handlers.dismissPendingQuote?.();
+}
+
+/** The way from a form to a draft, as both AI sheets go it: quote, confirmation, wait. */
+export function useAiRequest({ visible, frame, model: { aiState } }: AiSheetProps) {
+  const session = useSyncExternalStore(subscribeMobileAiSession, getMobileAiSessionSnapshot);
+  const { error, setError, report, runOp } = useOperationRunner();
+  const inputChanges = useRef(0);
+  const { busy, statusMessage } = aiState;
+
+  useEffect(() => {
+    if (visible) setError("");
+  }, [visible, setError]);
+
+  /** Runs beside whatever else does, since a task is cancelled while its start is still awaited. */
+  async function run(operation: () => Outcome | undefined): Promise<boolean> {
+    setError("");
+    const outcome = operation();
+    return outcome ? report(outcome) : false;
+  }
+
+  return {
+    frame,
+    session,
+    busy,
+    statusMessage,
+    /** No new request can be made, and its file cannot be changed. */
+    occupied: busy || session.confirmingQuote || session.uploadingSource,
+    alertText: error || aiState.errorMessage || "",
+    setAlert: setError,
+    run,
+    runOnce: runOp,
+
+    /** For every change of an input: a price holds only for what it was asked for. */
+    invalidatePendingQuote(): void {
+      inputChanges.current += 1;
+      dismissQuote();
+    },
+
+    async askForQuote(operation: () => Outcome): Promise<void> {
+      const changesBefore = inputChanges.current;
+      await run(operation);
+      if (inputChanges.current !== changesBefore) dismissQuote();
+    },
+  };
+}
+
+export type AiRequest = ReturnType<typeof useAiRequest>;
