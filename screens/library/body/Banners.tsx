@@ -29,6 +29,19 @@ interface Banner {
   button?: { label: string; accessibilityLabel?: string; testID: string; onPress: () => void };
 }
 
+/** A change that could not be written blocks every other, and opening a map too. */
+function saveBanner({ facts, actions, store }: Library): Banner | null {
+  if (!facts.saveFailed) return null;
+  const onPress = () => store.run(actions.retry);
+  return {
+    testID: "jor-home-save-error-banner",
+    icon: "warning",
+    tone: "danger",
+    text: "上次修改尚未保存到本机",
+    button: { label: "重试保存", testID: "jor-home-save-retry", onPress },
+  };
+}
+
 function cloudBanner({ facts, actions, store }: Library): Banner | null {
   if (facts.reauthNeeded) {
     return {
@@ -135,9 +148,9 @@ function BannerView({ banner, frame }: { banner: Banner; frame: PresentationFram
 
 export function Banners({ library, updater }: LibraryProps & { updater: AndroidAppUpdater }) {
   const { frame, metrics, searching, state } = library;
-  const banners = (searching ? [] : [cloudBanner, aiBanner, storageBanner, updateBanner]).flatMap(
-    (build) => build(library, updater) ?? [],
-  );
+  const banners = (
+    searching ? [] : [saveBanner, cloudBanner, aiBanner, storageBanner, updateBanner]
+  ).flatMap((build) => build(library, updater) ?? []);
   if (banners.length === 0 && !state.screenError) return null;
   return (
     <View style={[own.banners, gutterOf(metrics)]}>

@@ -20,6 +20,7 @@ export function selectLibraryFacts(model: AppModel, baseEntries: AppModel["entri
   return {
     libraryPhase: model.libraryPhase,
     libraryError: model.libraryError,
+    saveFailed: model.libraryPhase === "ready" && model.saveState === "error",
     // Every edit makes the model busy twice over, which is no news to a library behind the editor.
     busy: model.busy && model.document === null,
     entries: baseEntries,
