@@ -1,9 +1,19 @@
+import { isRecord, type PortableDocument, STAGE_EXTENSION } from "@velmora/format";
 import { found, type Service } from "../http";
 import { DAY_MS, hasPassed, newId, newToken, type Share, timeIn } from "../state";
 import { documentIn, titleOf } from "./documents";
 
 const withoutToken = ({ id, expiresAt, revokedAt }: Share) => ({ id, expiresAt, revokedAt });
 const works = ({ revokedAt, expiresAt }: Share) => !revokedAt && !hasPassed(expiresAt);
+
+function withoutPrivateNotes(document: PortableDocument): PortableDocument {
+  const copy = structuredClone(document);
+  for (const { extensions } of copy.sheets.flatMap(({ nodes }) => nodes)) {
+    const privacy = extensions?.[STAGE_EXTENSION];
+    if (isRecord(privacy)) delete privacy.privateNote;
+  }
+  return copy;
+}
 
 export function shareRoutes({ app, state }: Service): void {
   app.post("/v0/documents/:id/shares", (c) => {
@@ -32,6 +42,10 @@ export function shareRoutes({ app, state }: Service): void {
         !deletedAt && shares.some((share) => share.token === token && works(share)),
     );
     const document = found(shared, "分享链接不存在、已过期或已被撤销。");
-    return c.json({ title: titleOf(document), document: document.history?.portable() ?? null });
+    const { history } = document;
+    return c.json({
+      title: titleOf(document),
+      document: history ? withoutPrivateNotes(history.portable()) : null,
+    });
   });
 }
