@@ -12,6 +12,7 @@ import {
   reportingFailure,
 } from "@velmora/model";
 import type { Runtime } from "../Runtime";
+import { commitMissedChange, ensureNothingLost, requestChange } from "./engineAgreement";
 import { applyBackgroundEngineReply } from "./publish";
 
 function isAvailable(runtime: Runtime): boolean {
@@ -38,6 +39,7 @@ function withCompleteLists<Reply extends EngineReply>(runtime: Runtime, reply: R
 }
 
 async function persistReply(runtime: Runtime, reply: EngineReply, immediateUi: boolean) {
+  ensureNothingLost(runtime, reply.records);
   if (!immediateUi) await runtime.writer.persistRecordsExclusive(reply.records);
   runtime.currentRecords = reply.records;
   applyBackgroundEngineReply(runtime, reply);
@@ -52,10 +54,14 @@ export function runBackgroundEngineOperation<Action extends EngineAction>(
 ): Promise<EngineOperationResult<Action>> {
   const task = async (): Promise<EngineOperationResult<Action>> => {
     if (!isAvailable(runtime)) return failure("本地引擎忙碌中，稍后自动继续同步。");
+    await commitMissedChange(runtime);
     const decision = beforeRequest?.();
     if (decision && !decision.proceed) return failure(decision.reason);
 
-    const answer = await runtime.bridge.requestEngine(action, decision?.payload ?? payload);
+    const sent = decision?.payload ?? payload;
+    const answer = await (persist
+      ? requestChange(runtime, action, sent)
+      : runtime.bridge.requestEngine(action, sent));
     if (!answer.ok) return failure(answer.message || "后台同步引擎操作未完成。");
     const reply = withCompleteLists(runtime, answer);
     if (persist) await persistReply(runtime, reply, immediateUi);

@@ -58,6 +58,7 @@ export async function commitEngineReply(
   const failThisWrite = runtime.failNextPersist;
   const mustWrite = failThisWrite || !isStored(runtime, reply.records);
   runtime.failNextPersist = false;
+  runtime.replyMissed = false;
   runtime.unsavedReply = mustWrite ? reply : null;
 
   const prepared = prepareLocalState(runtime, reply);

@@ -14,6 +14,7 @@ import {
 import { warmDocumentLocalState } from "@velmora/storage";
 import type { Runtime } from "../Runtime";
 import { commitEngineReply, isStored } from "./commit";
+import { commitMissedChange, ensureNothingLost, requestChange } from "./engineAgreement";
 import { applyEngineReply } from "./publish";
 
 const TEXT_EDITS: readonly EngineAction[] = ["setTitle", "setNote", "rename"];
@@ -23,9 +24,8 @@ function refusalOf(runtime: Runtime, action: EngineAction): string | undefined {
     return action === "snapshot" ? undefined : "上次修改尚未保存，请先重试保存。";
   }
   // Committing the answer of a page that lacks the records would erase the library.
-  const pageIsEmpty = runtime.engineReady && !runtime.engineHoldsLibrary;
-  if (runtime.latestModel.libraryPhase === "ready" && !pageIsEmpty) return undefined;
-  return "请先重新读取本机文档。原数据已保留。";
+  const isReady = runtime.engineHoldsLibrary && runtime.latestModel.libraryPhase === "ready";
+  return isReady ? undefined : "请先重新读取本机文档。原数据已保留。";
 }
 
 /** The save state belongs to the open document, so without one it stays as it is. */
@@ -40,7 +40,7 @@ async function request<Action extends EngineAction>(
 ): Promise<EngineReply<Action>> {
   const openedId = action === "open" && "id" in payload ? payload.id : undefined;
   const [reply] = await Promise.all([
-    runtime.bridge.requestEngine(action, payload),
+    requestChange(runtime, action, payload),
     typeof openedId === "string" && warmDocumentLocalState(openedId),
   ]);
   return reply;
@@ -64,6 +64,7 @@ async function perform<Action extends EngineAction>(
     showProgress(runtime, false, runtime.writer.saveError ? "error" : "saved");
     return failure(reply.message || "操作未完成，当前内容已保留。");
   }
+  if (action !== "restore") ensureNothingLost(runtime, reply.records);
   if (action === "setTitle" && runtime.failNextWriteArmed) {
     runtime.failNextWriteArmed = false;
     runtime.failNextPersist = true;
@@ -86,12 +87,13 @@ export function runDocumentOperation<Action extends EngineAction>(
   return runtime.enqueueEngineTask(async () => {
     const refusal = refusalOf(runtime, action);
     if (refusal) return failure(refusal);
-    const decision = options?.beforeRequest && (await options.beforeRequest());
-    if (decision && !decision.proceed) return failure(decision.reason);
-
-    runtime.lastEditKind = TEXT_EDITS.includes(action) ? "text" : "structural";
-    showProgress(runtime, true, "saving");
     try {
+      if (options?.skipAutoSyncTrigger) await commitMissedChange(runtime);
+      const decision = options?.beforeRequest && (await options.beforeRequest());
+      if (decision && !decision.proceed) return failure(decision.reason);
+
+      runtime.lastEditKind = TEXT_EDITS.includes(action) ? "text" : "structural";
+      showProgress(runtime, true, "saving");
       return await perform(runtime, action, decision?.payload ?? payload, options);
     } catch (error) {
       const message = messageOf(error);

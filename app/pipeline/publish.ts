@@ -1,5 +1,6 @@
 import type { DocumentRecord, DocumentSummary, EngineDocument, EngineReply } from "@velmora/format";
 import {
+  type AppModel,
   keepDocumentIdentity,
   keepIdentity,
   type LibraryEntry,
@@ -62,6 +63,15 @@ function recordOpening(runtime: Runtime, documentId: string): void {
   commitLibraryShelf(runtime, shelf);
 }
 
+/** Showing a reply saves nothing and restarts nothing, so an earlier failure of either still stands. */
+function statusAfterReply(runtime: Runtime, writeError: string | undefined): Partial<AppModel> {
+  const libraryPhase = runtime.engineHoldsLibrary ? "ready" : runtime.latestModel.libraryPhase;
+  const engineError = libraryPhase === "error" ? runtime.latestModel.libraryError : undefined;
+  const saveError = writeError ?? runtime.writer.saveError ?? engineError;
+  const saveState = saveError ? "error" : "saved";
+  return { libraryPhase, saveState, saveError, busy: libraryPhase === "loading" };
+}
+
 /** With `writeError` the reply is shown all the same, so that what the user typed stays in sight. */
 export function applyEngineReply(runtime: Runtime, reply: EngineReply, writeError?: string): void {
   if (!runtime.appMounted) return;
@@ -72,16 +82,11 @@ export function applyEngineReply(runtime: Runtime, reply: EngineReply, writeErro
   const document = source && forDisplay(runtime, source, reply);
   if (runtime.lastAiApplication?.documentId !== document?.id) runtime.lastAiApplication = null;
 
-  // Showing a reply saves nothing, so an earlier write that failed still stands.
-  const saveError = writeError ?? runtime.writer.saveError;
   runtime.setModel({
     ...takeLibrary(runtime, reply),
     document,
     canRevertLastAi: runtime.lastAiApplication !== null,
-    libraryPhase: "ready",
-    saveState: saveError ? "error" : "saved",
-    saveError,
-    busy: false,
+    ...statusAfterReply(runtime, writeError),
   });
   void loadDocumentAssetDataUris(runtime, document);
 }

@@ -58,9 +58,10 @@ test.each(["read", "write"] as const)(
   },
 );
 
-test("retry restarts only an engine that died, with the document open again", async () => {
+test("retry restarts only an engine that died, with the sheet open again", async () => {
   const device = await startDevice();
-  const id = await device.createMap("计划", ["设计"]);
+  const id = await device.createMap("计划");
+  await succeeds(device.actions.createSheet("设计"));
   await retried(device);
   expect(device.page.sent("restore")).toHaveLength(1);
 
@@ -90,6 +91,45 @@ test.each<[string, (device: Device) => unknown]>([
   expect(device.model).toMatchObject({ libraryPhase: "ready", saveState: "saved" });
   await device.restart();
   expect(titlesOf(device)).toContain("未写入的标题");
+});
+
+test("saving after the engine's death does not hide that it needs a restart", async () => {
+  const device = await startDevice();
+  await device.createMap("计划");
+  device.store.failWhen = ({ kind }) => kind === "write";
+  await device.actions.renameDocument("未写入的标题");
+  device.page.crash();
+
+  device.store.failWhen = undefined;
+  await succeeds(device.actions.save());
+  expect(device.model).toMatchObject({ libraryPhase: "error", saveState: "error", busy: false });
+});
+
+test.each<[string, (device: Device) => Promise<unknown>]>([
+  ["an edit", ({ actions }) => actions.createDocument()],
+  ["a deletion", ({ actions }) => actions.purgeTrashDocument("jor-doc-seed")],
+  ["sync", ({ core }) => core.runBackgroundEngineOperation("create", {}, { persist: true })],
+])("a page that reloaded unnoticed does not erase the library through %s", async (_, change) => {
+  const device = await startDevice();
+  await device.createMap("计划");
+  device.page.reload();
+  await device.settle();
+
+  expect(await change(device)).toMatchObject({ ok: false });
+  expect(await retried(device)).toMatchObject({ document: { title: "计划" } });
+  await device.restart();
+  expect(titlesOf(device)).toEqual(["计划", "项目梳理"]);
+});
+
+test("the retry after a start that could read nothing also brings back the trash", async () => {
+  const device = await startDevice();
+  await succeeds(device.actions.deleteDocument("jor-doc-seed"));
+  device.stop();
+  device.store.failWhen = () => true;
+  await device.start();
+
+  device.store.failWhen = undefined;
+  expect((await retried(device)).localTrash).toHaveProperty(["jor-doc-seed"]);
 });
 
 test("a document that cannot be reopened fails one retry, and the next opens the library", async () => {

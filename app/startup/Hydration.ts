@@ -1,6 +1,12 @@
-import { type DocumentRecord, type EngineReply, messageOf } from "@velmora/format";
+import {
+  type DocumentRecord,
+  type EnginePayload,
+  type EngineReply,
+  messageOf,
+} from "@velmora/format";
 import type { Outcome } from "@velmora/model";
 import { loadRecords } from "@velmora/storage";
+import { requireSyncBookkeeping } from "@/cloud/sync/bookkeeping";
 import { withSyncStatus } from "@/cloud/sync/cloudState";
 import { collectOrphanImageCache, countStoredImages } from "../images";
 import { commitEngineReply } from "../pipeline/commit";
@@ -26,7 +32,8 @@ export class Hydration {
   private startupLoad: Promise<void> | undefined;
   private recordsLoad: Promise<DocumentRecord[]> | undefined;
   private attempt: Attempt | undefined;
-  private reopenDocumentId: string | undefined;
+  /** What was shown when the engine was restarted. Text that is still being typed belongs there. */
+  private reopen: EnginePayload<"open"> | undefined;
   /** Reopening it failed. Trying it at every restart would lock the user out of the library. */
   private unopenableDocumentId: string | undefined;
 
@@ -107,17 +114,17 @@ export class Hydration {
       await runtime.bridge.requestEngine("restore", { records }),
       "本机文档无法恢复，原数据已保留。",
     );
-    const id = this.reopenDocumentId;
-    if (id === undefined) return restored;
+    const { reopen } = this;
+    if (!reopen) return restored;
 
     await runtime.writer.persistRecordsExclusive(restored.records);
     runtime.currentRecords = restored.records;
     this.ensureCurrent(attempt);
     try {
-      return accepted(await runtime.bridge.requestEngine("open", { id }), "文档无法重新打开。");
+      return accepted(await runtime.bridge.requestEngine("open", reopen), "文档无法重新打开。");
     } catch (error) {
-      this.unopenableDocumentId = id;
-      this.reopenDocumentId = undefined;
+      this.unopenableDocumentId = reopen.id;
+      this.reopen = undefined;
       throw error;
     }
   }
@@ -125,7 +132,7 @@ export class Hydration {
   private async finish(attempt: Attempt): Promise<void> {
     if (attempt.finished) return;
     attempt.finished = true;
-    this.reopenDocumentId = undefined;
+    this.reopen = undefined;
     this.unopenableDocumentId = undefined;
 
     const { runtime } = this;
@@ -142,8 +149,10 @@ export class Hydration {
 
   private restartEngine(): void {
     const { runtime } = this;
-    const shownId = runtime.latestModel.document?.id;
-    this.reopenDocumentId = shownId === this.unopenableDocumentId ? undefined : shownId;
+    const shown = runtime.latestModel.document;
+    const mayReopen = shown && shown.id !== this.unopenableDocumentId;
+    this.reopen = mayReopen ? { id: shown.id, sheetId: shown.activeSheetId } : undefined;
+    requireSyncBookkeeping(runtime).catch(() => undefined);
     if (!runtime.currentRecords) this.recordsLoad = undefined;
     this.abandonPage();
     runtime.bridge.restart();

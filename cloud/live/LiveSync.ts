@@ -1,6 +1,6 @@
 import type { CloudAccount, CommittedEdit, Core } from "@velmora/model";
 import { isDeviceNavigatorOnline } from "@velmora/platform/online";
-import { isAutoSyncMetadataUnread } from "@velmora/storage";
+import { isSyncBookkeepingUnread } from "@velmora/storage";
 import { isReadyToSync } from "../sync/pass";
 import { LiveSession } from "./LiveSession";
 
@@ -42,7 +42,7 @@ export class LiveSync {
 
   private get liveAccount(): CloudAccount | null {
     const { authExpired, accountSession } = this.core.sync;
-    return isReadyToSync(this.core) && !authExpired && !isAutoSyncMetadataUnread()
+    return isReadyToSync(this.core) && !authExpired && !isSyncBookkeepingUnread()
       ? accountSession
       : null;
   }

@@ -13,7 +13,7 @@ import { assignDocumentCollection, effectiveDocumentCollectionId } from "@velmor
 import { restoreCloudDoc } from "../service/documents";
 import { fetchSharedPublicDocument } from "../service/shares";
 import { isExcludedFromAccountCloud, isHeldByCloud } from "../sync/accountBinding";
-import { changeAutoSyncMeta, dropSyncMark, requireAutoSyncMeta } from "../sync/bookkeeping";
+import { changeAutoSyncMeta, dropSyncMark, requireSyncBookkeeping } from "../sync/bookkeeping";
 import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
 import { findById, hasUnsentEdits, recordOf, refreshShownDocument } from "../sync/localCopy";
@@ -43,7 +43,7 @@ async function secureUnsentEdits(core: Core, account: CloudAccount | null, id: s
 
 async function removeLocalCloudCopy(core: Core, id: string): Outcome {
   await core.loadStartupState();
-  await requireAutoSyncMeta(core);
+  await requireSyncBookkeeping(core);
   const account = core.sync.accountSession;
   await secureUnsentEdits(core, account, id);
   const drafts = await handOverDrafts(core, account, id);
@@ -89,13 +89,18 @@ async function makeLocalCopy(core: Core, account: CloudAccount, id: string): Out
   const result = await core.runDocumentOperation(
     "duplicateRecord",
     { id, customTitle },
-    { skipAutoSyncTrigger: true },
+    {
+      skipAutoSyncTrigger: true,
+      // Ahead of the write: when that fails, the copy is saved later like any new map.
+      async beforeCommit({ extras }) {
+        if (extras?.createdDocumentId) await keepOffCloud(core, account, extras.createdDocumentId);
+      },
+    },
   );
   if (!result.ok) return result;
 
   const documentId = result.reply.extras?.createdDocumentId;
   if (documentId) {
-    await keepOffCloud(core, account, documentId);
     const shelf = core.sync.shelfSnapshot;
     const collectionId = effectiveDocumentCollectionId(shelf, id);
     if (collectionId)
@@ -108,7 +113,7 @@ async function makeLocalCopy(core: Core, account: CloudAccount, id: string): Out
 }
 
 async function resumeSync(core: Core, account: CloudAccount, id: string): Outcome {
-  await requireAutoSyncMeta(core);
+  await requireSyncBookkeeping(core);
   if (findById(core.sync.cloudTrashRows, id)) {
     await restoreCloudDoc(account, id);
     await refreshCloudOverview(core, account);

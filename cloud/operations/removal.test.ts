@@ -30,6 +30,8 @@ test.each([
   { purged: true, edited: true, stays: true },
 ])("deleted elsewhere (purged: $purged), a copy (edited: $edited) stays: $stays", async (row) => {
   const { service, phone, tablet, id } = await sharedMap();
+  const { saveStageAsync, readSavedStageAsync } = phone.modules.storage;
+  await saveStageAsync(id, "{}");
   if (row.edited) await addTopic(phone, "开发");
   await succeeds(tablet.actions.deleteDocument(id));
   if (row.purged) await succeeds(tablet.actions.purgeTrashDocument(id));
@@ -37,6 +39,8 @@ test.each([
   await runPass(phone);
   expect(entryOf(phone, id)?.syncStatus).toBe(row.stays ? "local-only" : undefined);
   expect(topicsInCloud(service, id)).toEqual(row.purged ? undefined : ["设计"]);
+  // The presentation was never uploaded, so it waits for as long as its map can come back.
+  expect((await readSavedStageAsync(id)) !== null).toBe(row.stays || !row.purged);
 });
 
 test("a directory row that cannot be read neither removes nor hides its map", async () => {
@@ -227,4 +231,30 @@ test("another account on the same device neither uploads nor removes the first o
     "synced",
     "synced",
   ]);
+});
+
+test("a copy made to stay local does so even when its first write fails", async () => {
+  const { service, phone, id } = await syncedMap();
+  phone.store.failWhen = ({ keys }) => keys.some((key) => key.includes("document-records"));
+  expect(await phone.actions.setDocumentLocalOnly(id, true)).toMatchObject({ ok: false });
+
+  phone.store.failWhen = undefined;
+  await succeeds(phone.actions.retry());
+  await runPass(phone);
+  expect([...service.state.documents.keys()]).toEqual([id]);
+});
+
+test("a public link gives away neither deleted topics nor the presenter's notes", async () => {
+  const { service, phone } = await syncedMap();
+  const { actions } = phone;
+  const { nodeId = "" } = await addTopic(phone, "删掉的机密");
+  await runPass(phone);
+  await succeeds(actions.deleteNode(nodeId));
+  await succeeds(actions.setNodeStagePrivacy(phone.topic("设计").id, "public", "讲者的机密"));
+  const { url } = await succeeds(actions.createShareLink());
+
+  const token = /share=([^&]+)/.exec(url)?.[1];
+  const answer = await (await fetch(`${service.base}/v0/shares/${token}/projection`)).text();
+  expect(answer).toContain("设计");
+  expect(answer).not.toContain("机密");
 });

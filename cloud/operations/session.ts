@@ -13,7 +13,7 @@ import {
 } from "@velmora/storage";
 import { logoutCloudAccount } from "../service/account";
 import { isExcludedFromAccountCloud, isListedInCloud } from "../sync/accountBinding";
-import { replaceSyncMarks, requireAutoSyncMeta } from "../sync/bookkeeping";
+import { replaceSyncMarks, requireSyncBookkeeping } from "../sync/bookkeeping";
 import { refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
 import { boundMarkOf } from "../sync/localCopy";
@@ -101,7 +101,7 @@ function selectCopiesToRemove(core: Core, account: CloudAccount): string[] {
 
 /** Removes the account's copies. Throws, for the user, as soon as one holds something unsynced. */
 async function removeSyncedCopies(core: Core, account: CloudAccount): Promise<void> {
-  await requireAutoSyncMeta(core);
+  await requireSyncBookkeeping(core);
   await core.engineQueueSettled();
   if (!core.appMounted) throw new Error("界面已卸载，退出操作已终止。");
 

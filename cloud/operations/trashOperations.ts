@@ -13,7 +13,7 @@ import { clearSavedStageAsync, findDocumentMeta, removeDocumentFromShelf } from 
 import { onStatus } from "../service/answers";
 import { purgeCloudDoc, restoreCloudDoc, trashCloudDoc } from "../service/documents";
 import { isListedInCloud } from "../sync/accountBinding";
-import { changeAutoSyncMeta, dropSyncMark, requireAutoSyncMeta } from "../sync/bookkeeping";
+import { changeAutoSyncMeta, dropSyncMark, requireSyncBookkeeping } from "../sync/bookkeeping";
 import { refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
 import { findById, recordOf } from "../sync/localCopy";
@@ -90,7 +90,7 @@ async function deleteDocument(core: Core, documentId: string): Outcome {
   if (!account) return TRASHED;
 
   try {
-    await requireAutoSyncMeta(core);
+    await requireSyncBookkeeping(core);
     if (await sendOwedTrash(core, account, documentId)) await refreshCloudOverview(core, account);
   } catch (error) {
     if (!handleCloudError(core, account, error)) requestPassLater(core, "edit");
@@ -132,7 +132,7 @@ async function restoreFromCloudTrash(core: Core, account: CloudAccount, id: stri
 
 async function restoreTrashDocument(core: Core, id: string): Outcome {
   await core.loadStartupState();
-  await requireAutoSyncMeta(core);
+  await requireSyncBookkeeping(core);
   const { accountSession: account, cloudTrashRows, syncMarks } = core.sync;
   if (account && findById(cloudTrashRows, id)) await restoreFromCloudTrash(core, account, id);
   else await takeOutOfLocalTrash(core, account, id, ownValue(syncMarks, id) !== undefined);
@@ -183,7 +183,7 @@ async function forgetDocument(core: Core, account: CloudAccount | null, id: stri
 
 async function purgeTrashDocument(core: Core, id: string): Outcome {
   await core.loadStartupState();
-  await requireAutoSyncMeta(core);
+  await requireSyncBookkeeping(core);
   const account = core.sync.accountSession;
   if (account) await purgeFromCloud(core, account, id);
   // Before the first commit nobody knows whether there is a record; the runner then refuses.

@@ -1,6 +1,6 @@
 import { ownValue } from "@velmora/format";
 import { BUILTIN_SEED_DOCUMENT_ID, type CoreState } from "@velmora/model";
-import { isAutoSyncMetadataUnread } from "@velmora/storage";
+import { isSyncBookkeepingUnread } from "@velmora/storage";
 import {
   type AccountScope,
   isDocumentLocalOnly,
@@ -50,7 +50,7 @@ export function isCloudBoundForAccount(
   account: AccountScope | null,
 ): boolean {
   const { authExpired, autoSyncMeta, syncMarks } = core.sync;
-  if (authExpired || isAutoSyncMetadataUnread()) return false;
+  if (authExpired || isSyncBookkeepingUnread()) return false;
   if (isDocumentLocalOnly(autoSyncMeta, account, documentId)) return false;
   const mark = ownValue(syncMarks, documentId);
   return matchesAccountBinding(mark, account, isListedInCloud(core, documentId));

@@ -1,8 +1,8 @@
 import { type DocumentRecord, ownValue, recordEquals, withoutKey } from "@velmora/format";
 import type { AutoSyncMetadata, CoreState, SyncMark, SyncMarks } from "@velmora/model";
 import {
-  completeAutoSyncMetadataAsync,
-  isAutoSyncMetadataUnread,
+  completeSyncBookkeepingAsync,
+  isSyncBookkeepingUnread,
   saveAutoSyncMetadataAsync,
   saveSyncMarksAsync,
 } from "@velmora/storage";
@@ -49,12 +49,13 @@ export async function changeAutoSyncMeta(
 }
 
 /**
- * Comes before anything is uploaded or removed: metadata that could not be read at start-up would
- * let trashed and local-only maps pass for ordinary ones. Reads it again, or rejects.
+ * Comes before anything is uploaded or removed: without the metadata, trashed and local-only maps
+ * pass for ordinary ones, and without the marks, maps purged elsewhere pass for new ones. Reads
+ * again what could not be read at start-up, or rejects.
  */
-export async function requireAutoSyncMeta(core: CoreState): Promise<void> {
-  if (!isAutoSyncMetadataUnread()) return;
-  await completeAutoSyncMetadataAsync(core.sync).catch(() => {
+export async function requireSyncBookkeeping(core: CoreState): Promise<void> {
+  if (!isSyncBookkeepingUnread()) return;
+  await completeSyncBookkeepingAsync(core.sync).catch(() => {
     throw new Error("暂时无法读取本机的同步记录，本机内容已保留，请稍后重试。");
   });
   publishCloudState(core);

@@ -14,7 +14,7 @@ import {
 } from "../service/documents";
 import { classifyCloudError } from "../service/errors";
 import type { SyncPassRequest } from "./AutomaticCloudSyncController";
-import { patchSyncMark, requireAutoSyncMeta } from "./bookkeeping";
+import { patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { adoptCatalog, noteCatalogRequest, refreshCatalog } from "./catalog";
 import { publishCloudState } from "./cloudState";
 import { boundMarkOf, findById, hasUnsentEdits, pendingSaveEnded, recordOf } from "./localCopy";
@@ -56,7 +56,7 @@ class SyncPass {
   async run({ forceCatalogRefresh, reason }: SyncPassRequest, catalogWatched: boolean) {
     const { core, account } = this;
     const { sync } = core;
-    await requireAutoSyncMeta(core);
+    await requireSyncBookkeeping(core);
     const trashed = await this.sendAllOwedTrash();
 
     const covered = reason === "poll" && catalogWatched;

@@ -9,7 +9,7 @@ import {
 } from "@velmora/model";
 import { type CloudProjection, fetchCloudProjection } from "../service/documents";
 import { isTrashedOrPendingTrash } from "./accountBinding";
-import { patchSyncMark, requireAutoSyncMeta } from "./bookkeeping";
+import { patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
 import {
   boundMarkOf,
@@ -38,18 +38,35 @@ export type CloudPullResult = ActionResult<{ skipped?: true }> & { error?: unkno
 const SKIPPED = { ok: true, skipped: true } as const;
 const UNWANTED = "unwanted";
 
+interface ImportOptions {
+  quiet: boolean;
+  /** Asked only when quiet. */
+  isWanted(): boolean;
+  /** Runs inside the queue, so no edit can come between it and the merge. */
+  beforeMerge?(): void;
+}
+
 /** Merges the cloud's state. When the user asked for it, the application shows itself busy. */
 export async function importCloudState(
   core: Core,
   payload: EnginePayload<"importCloudDocument">,
-  { quiet, isWanted = () => true }: { quiet: boolean; isWanted?(): boolean },
+  { quiet, isWanted, beforeMerge }: ImportOptions,
 ) {
   const request = { ...payload, merge: true };
-  if (!quiet)
-    return core.runDocumentOperation("importCloudDocument", request, { skipAutoSyncTrigger: true });
+  const beforeRequest = () => {
+    if (quiet && !isWanted()) return { proceed: false, reason: UNWANTED } as const;
+    beforeMerge?.();
+    return { proceed: true } as const;
+  };
+  if (!quiet) {
+    return core.runDocumentOperation("importCloudDocument", request, {
+      skipAutoSyncTrigger: true,
+      beforeRequest: async () => beforeRequest(),
+    });
+  }
   const result = await core.runBackgroundEngineOperation("importCloudDocument", request, {
     persist: true,
-    beforeRequest: () => (isWanted() ? { proceed: true } : { proceed: false, reason: UNWANTED }),
+    beforeRequest,
   });
   if (result.ok) reloadImagesIfOpen(core, payload.id);
   return result;
@@ -79,18 +96,19 @@ async function merge(
     versionVectorBase64,
   } = projection;
   const markNow = () => boundMarkOf(core, id, account, true);
-  // Queued together, so that no edit can come between this look at the copy and the merge.
-  const [before, result] = await Promise.all([
-    core.enqueueEngineTask(async () => ({
-      existed: recordOf(core, id) !== undefined,
-      changed: hasUnsentEdits(core, id, markNow()),
-    })),
-    importCloudState(
-      core,
-      { id, snapshotBase64, portable: projection.document ?? undefined, lineage, openAfter },
-      { quiet, isWanted: () => isWantedQuietly(core, account, id) },
-    ),
-  ]);
+  const before = { existed: false, changed: false };
+  const result = await importCloudState(
+    core,
+    { id, snapshotBase64, portable: projection.document ?? undefined, lineage, openAfter },
+    {
+      quiet,
+      isWanted: () => isWantedQuietly(core, account, id),
+      beforeMerge() {
+        before.existed = recordOf(core, id) !== undefined;
+        before.changed = hasUnsentEdits(core, id, markNow());
+      },
+    },
+  );
   if (!result.ok) return result.message === UNWANTED ? SKIPPED : result;
 
   const { records, extras } = result.reply;
@@ -126,7 +144,7 @@ export async function pullCloudDocumentIntoLocal(
   // Read before the request: a later row may tell of changes that this pull does not bring.
   const { remoteUpdatedAt = findById(core.sync.cloudRows, documentId)?.updatedAt } = options;
   try {
-    await requireAutoSyncMeta(core);
+    await requireSyncBookkeeping(core);
     const projection =
       options.projection ??
       (await fetchCloudProjection(account, documentId, { omitDocument: true }));

@@ -3,7 +3,7 @@ import type { AppModel, CloudAccount, Core } from "@velmora/model";
 import { verifyCloudSession } from "../service/account";
 import { CloudSyncError, classifyCloudError, hasHttpStatus } from "../service/errors";
 import { isTrashedOrPendingTrash } from "./accountBinding";
-import { changeAutoSyncMeta, requireAutoSyncMeta } from "./bookkeeping";
+import { changeAutoSyncMeta, requireSyncBookkeeping } from "./bookkeeping";
 import { refreshCloudOverview } from "./catalog";
 import { publishCloudState } from "./cloudState";
 import { boundMarkOf, hasUnsentEdits } from "./localCopy";
@@ -132,7 +132,7 @@ function reportSuccess(core: Core, push: Push): PushOutcome {
 async function upload(core: Core, push: Push): Promise<void> {
   const { account, documentId, interactive } = push;
   const { sync } = core;
-  await requireAutoSyncMeta(core);
+  await requireSyncBookkeeping(core);
   if (interactive) await setPaused(core, push, false);
   else if (isTrashedOrPendingTrash(core, documentId, account))
     throw new PushAbandoned(TRASHED_MESSAGE);

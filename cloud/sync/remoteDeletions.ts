@@ -1,6 +1,6 @@
 import type { CloudAccount, CloudListing, Core, SyncMark, SyncMarks } from "@velmora/model";
 import { clearSavedStageAsync } from "@velmora/storage";
-import { changeAutoSyncMeta, dropSyncMark, requireAutoSyncMeta } from "./bookkeeping";
+import { changeAutoSyncMeta, dropSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
 import { findById, hasUnsentEdits, recordOf } from "./localCopy";
 import {
@@ -87,7 +87,8 @@ async function removeCopy(core: Core, account: CloudAccount, id: string, lists: 
       (meta) => setDocumentGlobalLocalOnly(meta, id, false),
       (meta) => forgetCreator(meta, id),
     ),
-    clearSavedStageAsync(id).catch(() => undefined),
+    // The cloud may never have got the presentations, and a map in its trash can come back.
+    isPurged && clearSavedStageAsync(id).catch(() => undefined),
   ]);
 }
 
@@ -97,7 +98,7 @@ export async function removeRemoteDeletedCleanCopies(
   account: CloudAccount,
   lists: FetchedLists,
 ): Promise<void> {
-  await requireAutoSyncMeta(core);
+  await requireSyncBookkeeping(core);
   const { sync, currentRecords: records } = core;
   if (!records || !isSameSignIn(core, account)) return;
   const selection = selectRemoteDeletedCleanDocumentIds({

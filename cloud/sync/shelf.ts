@@ -13,7 +13,7 @@ import {
 } from "@velmora/storage";
 import { fetchCloudShelf, syncCloudShelf } from "../service/documents";
 import { isExcludedFromAccountCloud } from "./accountBinding";
-import { requireAutoSyncMeta } from "./bookkeeping";
+import { requireSyncBookkeeping } from "./bookkeeping";
 import { handleCloudError, isSameAccount, isSameSignIn, mayPass, requestPassLater } from "./signIn";
 
 interface ShelfCommitOptions {
@@ -53,7 +53,7 @@ async function mergeCloudShelf(core: CoreState, account: CloudAccount, answer: u
 }
 
 async function outgoingShelf(core: CoreState, account: CloudAccount, shelf: LibraryShelfSnapshot) {
-  await requireAutoSyncMeta(core);
+  await requireSyncBookkeeping(core);
   return stripExcludedDocumentsFromShelf(shelf, (id) =>
     isExcludedFromAccountCloud(core, id, account),
   );

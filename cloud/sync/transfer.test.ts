@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import {
   addTopic,
   entryOf,
@@ -225,6 +225,48 @@ test("while the sync metadata cannot be read, nothing is uploaded or removed", a
   expect(await runPass(phone)).toEqual({ status: "idle" });
   expect(phone.model.pausedLocalOnlyIds).toEqual([privateId]);
   expect([entryOf(phone, id), service.state.documents.size]).toEqual([undefined, 0]);
+});
+
+test("sync marks that could not be read are neither written over nor done without", async () => {
+  const { service, phone, id } = await syncedMap();
+  const key = phone.modules.storage.CLOUD_SYNC_MARKS_STORAGE_KEY;
+  phone.stop();
+  service.state.documents.delete(id);
+  phone.store.failWhen = ({ kind, keys }) => kind === "read" && keys.includes(key);
+  await phone.start();
+  phone.modules.foreground.setForeground(false);
+  const secondId = await phone.createMap("第二");
+  expect(await runPass(phone)).toMatchObject({ status: "transient-error" });
+
+  // Only its mark tells that the first map was purged elsewhere, and is not a new one to upload.
+  phone.store.failWhen = undefined;
+  await runPass(phone);
+  expect([...service.state.documents.keys()]).toEqual([secondId]);
+  expect(entryOf(phone, id)).toBeUndefined();
+});
+
+test.each<[string, (device: Device, id: string) => Promise<unknown>]>([
+  ["an automatic", (device) => runPass(device)],
+  ["a requested", (device, id) => device.actions.pullCloudDocument(id)],
+])("an edit that timed out but was made is still uploaded after %s pull", async (_, pull) => {
+  const { service, phone, tablet, id } = await sharedMap();
+  await addTopic(tablet, "测试");
+  await runPass(tablet);
+
+  const engine = createGate();
+  phone.page.intercept = () => engine.opened;
+  const { bridge } = phone;
+  const request = bridge.requestEngine.bind(bridge);
+  vi.spyOn(bridge, "requestEngine").mockImplementationOnce((action, payload) =>
+    request(action, payload, 0),
+  );
+  await expect(addTopic(phone, "开发")).rejects.toThrow("文档响应超时");
+  engine.open();
+  await phone.settle();
+
+  await pull(phone, id);
+  await runPass(phone);
+  expect(topicsInCloud(service, id)).toEqual(["开发", "测试", "设计"]);
 });
 
 test("the shelf merges across devices, and says nothing of maps that stay local", async () => {

@@ -24,7 +24,7 @@ export function toDocumentGroups(groups: readonly Group[]): DocumentGroups {
   return { boundaries: ofKind("boundary"), summaries: ofKind("summary") };
 }
 
-export function toPortableSheet(sheet: Sheet): PortableSheet {
+function toPortableSheet(sheet: Sheet): PortableSheet {
   const extensions =
     sheet.groups.length > 0
       ? { ...sheet.extensions, [GROUPS_EXTENSION]: toDocumentGroups(sheet.groups) }

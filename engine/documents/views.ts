@@ -32,7 +32,7 @@ export const ImageLayoutSchema = v.object({
   insets: v.optional(v.object({ top: inset, right: inset, bottom: inset, left: inset })),
 });
 
-export const StagePrivacySchema = v.object({
+const StagePrivacySchema = v.object({
   visibility: v.optional(v.picklist(["public", "private"])),
   privateNote: v.optional(v.string()),
 });

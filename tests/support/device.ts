@@ -67,6 +67,10 @@ export class Device {
     return this.running.controller.core;
   }
 
+  get bridge() {
+    return this.running.controller.bridge;
+  }
+
   get actions() {
     return this.running.controller.engine.get().actions;
   }

@@ -16,7 +16,11 @@ import {
   listStoredStageAuthorTokensAsync,
   STAGE_AUTHOR_TOKEN_KEY_PREFIX,
 } from "./stageAuthorTokens";
-import { CLOUD_SYNC_MARKS_STORAGE_KEY, loadSyncMarksAsync } from "./syncMarkStore";
+import {
+  CLOUD_SYNC_MARKS_STORAGE_KEY,
+  loadSyncMarksAsync,
+  saveSyncMarksAsync,
+} from "./syncMarkStore";
 
 const [legacyBase = ""] = LEGACY_HOSTED_API_BASES;
 const account = { token: "secret", email: "a@b.cn", accountId: "a", apiBase: "https://own.test" };
@@ -125,6 +129,18 @@ test("sync metadata joins the lists of former hosted bases, and drops what is in
     localOnlyDocumentIds: ["5"],
   });
   expect(keyValueStore.writtenKeys()).toEqual([AUTO_SYNC_META_STORAGE_KEY]);
+});
+
+test("marks saved after a failed read join the stored ones", async () => {
+  const mark = { syncedUpdatedAt: 5, durableVersion: "2" };
+  keyValueStore.entries.set(CLOUD_SYNC_MARKS_STORAGE_KEY, JSON.stringify({ earlier: mark }));
+  keyValueStore.failWhen = ({ kind }) => kind === "read";
+  await loadSyncMarksAsync();
+  await expect(saveSyncMarksAsync({ later: mark })).rejects.toThrow();
+
+  keyValueStore.failWhen = undefined;
+  await saveSyncMarksAsync({ later: mark });
+  expect(await loadSyncMarksAsync()).toEqual({ earlier: mark, later: mark });
 });
 
 test("stores that cannot be read do not stop the start", async () => {

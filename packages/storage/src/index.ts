@@ -20,4 +20,5 @@ export {
 export * from "./shelf/store";
 export * from "./stageAuthorTokens";
 export * from "./stageDraftStore";
+export * from "./syncBookkeeping";
 export * from "./syncMarkStore";

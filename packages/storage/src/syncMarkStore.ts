@@ -1,8 +1,7 @@
-import { NonEmptyText, orAbsent, parseJson, readLineageOf, readMembers } from "@velmora/format";
+import { NonEmptyText, orAbsent, readLineageOf, readMembers } from "@velmora/format";
 import { CLOUD_ROLES, type SyncMark, type SyncMarks } from "@velmora/model";
-import { keyValueStore } from "@velmora/platform/keyValueStore";
 import * as v from "valibot";
-import { canonicalizeHostedApiBase } from "./apiBase";
+import { type Rebase, SyncRecord } from "./SyncRecord";
 
 export const CLOUD_SYNC_MARKS_STORAGE_KEY = "@velmora/cloud-sync-marks/v1";
 
@@ -17,21 +16,19 @@ const MarkSchema = v.object({
   remoteUpdatedAt: orAbsent(NonEmptyText),
 });
 
-/** The valid marks. Those bound to a former hosted base move to the current one. Never fails. */
-export async function loadSyncMarksAsync(): Promise<SyncMarks> {
-  const text = await keyValueStore.getItem(CLOUD_SYNC_MARKS_STORAGE_KEY).catch(() => null);
-  let rebased = false;
-  const marks = Object.fromEntries(
-    readMembers(MarkSchema, parseJson(text)).map(([id, stored]): [string, SyncMark] => {
-      const apiBase = stored.apiBase && canonicalizeHostedApiBase(stored.apiBase);
-      rebased ||= apiBase !== stored.apiBase;
-      return [id, { ...stored, apiBase, lineage: readLineageOf(id, stored.lineage) }];
+function parse(stored: unknown, rebase: Rebase): SyncMarks {
+  return Object.fromEntries(
+    readMembers(MarkSchema, stored).map(([id, mark]): [string, SyncMark] => {
+      const apiBase = mark.apiBase && rebase(mark.apiBase);
+      return [id, { ...mark, apiBase, lineage: readLineageOf(id, mark.lineage) }];
     }),
   );
-  if (rebased) saveSyncMarksAsync(marks).catch(() => undefined);
-  return marks;
 }
 
-export function saveSyncMarksAsync(marks: SyncMarks): Promise<void> {
-  return keyValueStore.setItem(CLOUD_SYNC_MARKS_STORAGE_KEY, JSON.stringify(marks));
-}
+export const syncMarksRecord = new SyncRecord({
+  key: CLOUD_SYNC_MARKS_STORAGE_KEY,
+  parse,
+  layOver: (stored, noted) => ({ ...stored, ...noted }),
+});
+export const loadSyncMarksAsync = syncMarksRecord.load;
+export const saveSyncMarksAsync = syncMarksRecord.save;
