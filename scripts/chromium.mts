@@ -6,7 +6,7 @@ import { chromium } from "@playwright/test";
 const NAMES = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
 
 /** The browser named by CHROMIUM_PATH, else one on PATH, else Playwright's own. */
-export function findChromium(): string | undefined {
+function findChromium(): string | undefined {
   const onPath = (process.env.PATH ?? "")
     .split(delimiter)
     .flatMap((folder: string) => NAMES.map((name) => join(folder, name)));

@@ -11,7 +11,7 @@ export function buildPublicShareUrl(token: string, apiBase: string): string {
 }
 
 /** The names and values of a query or fragment. A piece that does not decode is skipped. */
-export function parseQueryMap(text: string): Map<string, string> {
+function parseQueryMap(text: string): Map<string, string> {
   const decode = (encoded: string) => decodeURIComponent(encoded.replaceAll("+", " "));
   const pairs = text
     .replace(/^[?#]/, "")

@@ -57,7 +57,7 @@ export const FONT_FAMILIES = '"Noto Sans SC", "PingFang SC", "Microsoft YaHei", 
 export const ALIGNMENT = { left: 0, center: 0.5, right: 1 } as const;
 
 /** Chinese glyphs stand this far, in font sizes, above their baseline at their middle. */
-export const MIDDLE_HEIGHT = 0.36;
+const MIDDLE_HEIGHT = 0.36;
 
 export function baselineOf({ y, size }: TextShape): number {
   return y + size * MIDDLE_HEIGHT;
