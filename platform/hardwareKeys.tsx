@@ -8,6 +8,8 @@ export interface KeyPress {
   mod: boolean;
   shift: boolean;
   alt: boolean;
+  /** The key has stayed down since it was last reported. */
+  repeat?: boolean;
 }
 
 /** Answers true when it has taken the key. */
@@ -29,10 +31,10 @@ export function claimHardwareKeys(): void {
 }
 
 function deliver({ nativeEvent }: KeyDownEvent): void {
-  const { key, code, ctrlKey, metaKey, shiftKey, altKey } = nativeEvent;
+  const { key, code, ctrlKey, metaKey, shiftKey, altKey, repeat } = nativeEvent;
   // With Ctrl held Android reports no character, only which letter or digit key it is.
   const name = key === "Unidentified" ? code.replace(/^(Key|Digit)/, "") : key;
-  const press = { key: name, mod: ctrlKey || metaKey, shift: shiftKey, alt: altKey };
+  const press = { key: name, mod: ctrlKey || metaKey, shift: shiftKey, alt: altKey, repeat };
   [...handlers].some((handler) => handler(press));
 }
 

@@ -7,8 +7,8 @@ export function subscribeHardwareKeys(handler: KeyHandler): () => void {
   function listener(event: KeyboardEvent) {
     // Escape and Enter belong to the input method while it composes.
     if (event.isComposing) return;
-    const { key, ctrlKey, metaKey, shiftKey, altKey } = event;
-    if (!handler({ key, mod: ctrlKey || metaKey, shift: shiftKey, alt: altKey })) return;
+    const { key, ctrlKey, metaKey, shiftKey, altKey, repeat } = event;
+    if (!handler({ key, mod: ctrlKey || metaKey, shift: shiftKey, alt: altKey, repeat })) return;
     event.preventDefault();
     event.stopPropagation();
   }

@@ -1,5 +1,5 @@
 import type { DocumentNode } from "@velmora/format";
-import { childrenByParent } from "@velmora/geometry";
+import { childrenByParent, withDescendants } from "@velmora/geometry";
 
 /** The topics whose title holds the search text, in any letter case. A blank search keeps all. */
 export function searchTitles(nodes: readonly DocumentNode[], search: string) {
@@ -9,11 +9,6 @@ export function searchTitles(nodes: readonly DocumentNode[], search: string) {
 
 /** The topics that could become the parent of the moving ones: all but those and their descendants. */
 export function moveTargets(nodes: readonly DocumentNode[], movingIds: readonly string[]) {
-  const children = childrenByParent(nodes);
-  const moving = new Set(movingIds);
-  // A set's iteration also visits what is added on the way.
-  for (const id of moving) {
-    for (const child of children.get(id) ?? []) moving.add(child.id);
-  }
+  const moving = withDescendants(movingIds, childrenByParent(nodes));
   return nodes.filter(({ id }) => !moving.has(id));
 }

@@ -8,9 +8,9 @@ import { resolveChromeLayout } from "./chrome/layout";
 import { initialPose } from "./commands/camera";
 import { findCounter, openCrossSheetHit, stepFindMatch } from "./commands/find";
 import { exitFocus, focusBranch, focusTrail } from "./commands/focus";
+import { handleHardwareShortcut } from "./commands/keys";
 import { closeLayerOnBack, closeLayerOnEscape } from "./commands/layers";
 import { applyBatch } from "./commands/multiSelect";
-import { handleHardwareShortcut } from "./commands/shortcuts";
 import { batchActions } from "./menus/batchActions";
 import type { Editor } from "./state/Editor";
 
@@ -107,15 +107,51 @@ describe("keys", () => {
     expect([key(editor, "Tab"), key(editor, "Escape")]).toEqual([false, true]);
   });
 
-  test("what is typed before a new topic's field is there becomes its title", async () => {
-    const { editor, device } = await editSeedMap();
-    for (const name of ["Tab", "o", "x", "Backspace", "k"]) key(editor, name);
-    await device.settle();
-    expect(editor.now.editing?.text).toBe("ok");
-    expect([key(editor, "Tab"), key(editor, "z", true)]).toEqual([false, false]);
-    key(editor, "Escape");
-    await device.settle();
-    expect(device.topic("ok").parentId).toBe(device.document.rootId);
+  /** Presses them all at once: "{Tab}ab" is Tab, A and B. */
+  async function typeBlindly({ editor }: { editor: Editor }, keys: string) {
+    for (const [character, name] of keys.matchAll(/{(\w+)}|./g)) key(editor, name ?? character);
+    await new Promise<void>((resolve) => {
+      const check = () => editor.now.busy || editor.now.heldKeys.length > 0 || resolve();
+      editor.subscribe(check);
+      check();
+    });
+  }
+
+  test.each([
+    ["{Tab}ox{Backspace}k{Escape}{Enter}a b{Escape}", ["ok", "a b"]],
+    ["{Tab}one{Enter}two{Tab}!{Escape}", ["one\ntwo!"]],
+    ["{Tab}a{Escape} ab{Escape}", ["ab"]],
+    ["{Tab}kept{Escape}{Enter}gone{Escape}{Delete}", ["kept"]],
+  ])("%s, typed faster than anything is saved, adds %j", async (keys, added) => {
+    const screen = await editSeedMap();
+    const titles = () => {
+      const { nodes, rootId } = screen.device.document;
+      return siblingsOfParent(nodes, rootId).map(({ title }) => title);
+    };
+    const before = titles();
+    await typeBlindly(screen, keys);
+    expect(titles()).toEqual([...before, ...added]);
+  });
+
+  test("keys that were meant for a failed step, and a key that stays down, do no harm", async () => {
+    const screen = await editSeedMap();
+    const { editor, device, view, topic } = screen;
+    await view.onSelect(topic("负责人"));
+    device.page.refuse("addChild", "引擎拒绝");
+    await typeBlindly(screen, "{Tab}a{Backspace} b{Escape}");
+    expect([editor.now.notice, editor.now.selected?.title]).toEqual(["引擎拒绝", "负责人"]);
+
+    for (const repeat of [false, true, true]) {
+      handleHardwareShortcut(editor, {
+        key: "Delete",
+        mod: false,
+        shift: false,
+        alt: false,
+        repeat,
+      });
+    }
+    await typeBlindly(screen, "");
+    expect(device.page.sent("deleteNode")).toHaveLength(1);
   });
 
   test.each([

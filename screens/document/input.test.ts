@@ -73,7 +73,7 @@ describe("editing in place", () => {
     await screen.typeInto("目标", "写到一半");
     await interfere(screen);
     expect(editor.now.editing).toBeNull();
-    restoreInput(editor);
+    await restoreInput(editor);
     expect(editor.now.recovery).toMatchObject({ text: "写到一半" });
     expect(await goBack(editor)).toBe(true);
     expect(screen.journal()).toMatchObject({ text: "写到一半" });
@@ -176,7 +176,7 @@ describe("after the application was ended", () => {
     await screen.header.onAddChild();
     expect(screen.editor.now.editing).toBeNull();
 
-    restoreInput(screen.editor);
+    await restoreInput(screen.editor);
     await screen.bars.onDone();
     await screen.sheetHeader.onDone();
     expect([read(screen), screen.journal(), screen.editor.now.recovery]).toEqual([
@@ -184,6 +184,23 @@ describe("after the application was ended", () => {
       null,
       null,
     ]);
+  });
+
+  test("a draft for a topic of another sheet is continued there", async () => {
+    const before = await editSeedMap();
+    for (const title of ["第二页", "第三页"]) await before.device.actions.createSheet(title);
+    const { activeSheetId, rootId } = before.device.document;
+    await before.header.onEditNode();
+    before.view.setEditing((edit) => edit && { ...edit, text: "未完" });
+
+    const { editor } = await reopen(before);
+    expect(editor.now.document.activeSheetId).not.toBe(activeSheetId);
+    await restoreInput(editor);
+    expect(editor.now).toMatchObject({
+      document: { activeSheetId },
+      editing: { id: rootId, text: "未完" },
+      notice: "",
+    });
   });
 
   test("a draft that the document already has is dropped; one without a topic only on request", async () => {
@@ -195,9 +212,11 @@ describe("after the application was ended", () => {
 
     await second.typeInto("愿景", "无处可去");
     await second.device.actions.deleteNode(second.topic("愿景").id);
+    await second.device.actions.createSheet();
     const { editor, journal } = await reopen(second);
-    restoreInput(editor);
+    await restoreInput(editor);
     expect(editor.now.notice).toBe("原节点已不存在。上次输入仍已保留，请先复制后再丢弃。");
+    expect(editor.now.document.activeSheetId).toBe("sheet-1");
     await discardRecovery(editor);
     expect([editor.now.recovery, journal()]).toEqual([null, null]);
   });

@@ -18,7 +18,6 @@ const input = (page: Page) => page.getByTestId("jor-node-input");
 const atRest = (page: Page) => expect(page.getByTestId("jor-back")).toBeEnabled();
 
 async function expectOutline(page: Page, titles: string[]) {
-  await press(page, "jor-view-outline");
   const rows = page.getByTestId("jor-outline").getByTestId(/^jor-node-/);
   await expect(rows).toHaveText(titles.map((title) => new RegExp(`^${title}`)));
 }
@@ -70,34 +69,35 @@ test("a map is built from the keyboard bar, renamed, and there after a reload", 
   await expect(page.getByTestId("jor-editor-sheet")).toHaveCount(0);
 
   await reopen(page, "旅行");
+  await press(page, "jor-view-outline");
   await expectOutline(page, ["", "出发前", "订票", "打包"]);
 });
 
-test("hardware keys build a map without waiting for its fields", async ({ page }) => {
-  await page.setViewportSize(TABLET);
-  await openApp(page);
-  await createMap(page);
-  const key = async (name: string) => {
-    await page.keyboard.press(name);
-    await atRest(page);
-  };
-  for (const [shortcut, title] of [
-    ["Tab", "first branch"],
-    ["Tab", "a leaf"],
-    ["Enter", "its sibling"],
-    ["Enter", "a mistake"],
-  ] as const) {
-    await page.keyboard.press(shortcut);
-    await page.keyboard.type(title);
-    await expect(input(page)).toHaveValue(title);
-    await key("Escape");
-    await expect(input(page)).toHaveCount(0);
-  }
-  for (const name of ["Delete", "Control+z", "Control+Shift+z"]) await key(name);
-  await pressTopic(page, "a leaf");
-  await key("Control+d");
-  await expectOutline(page, ["", "first branch", "a leaf", "a leaf", "its sibling"]);
-});
+for (const [pace, delay] of Object.entries({ "all at once": 0, "at a typist's pace": 40 })) {
+  test(`hardware keys pressed ${pace} build a map without losing one`, async ({ page }) => {
+    await page.setViewportSize(TABLET);
+    await openApp(page);
+    await createMap(page);
+    for (const [shortcut, title] of [
+      ["Tab", "first branch"],
+      ["Tab", "a leaf"],
+      ["Enter", "its sibling"],
+      ["Space", "renamed"],
+      ["Enter", "a mistake"],
+    ] as const) {
+      await page.keyboard.press(shortcut, { delay });
+      await page.keyboard.type(title, { delay });
+      await page.keyboard.press("Escape", { delay });
+    }
+    for (const name of ["Delete", "Control+z", "Control+Shift+z", "Control+e"]) {
+      await page.keyboard.press(name, { delay });
+    }
+    await expect(page.getByTestId("jor-outline")).toBeVisible();
+    await pressTopic(page, "a leaf");
+    await page.keyboard.press("Control+d");
+    await expectOutline(page, ["", "first branch", "a leaf", "a leaf", "renamed"]);
+  });
+}
 
 for (const [name, viewport] of Object.entries({ phone: PHONE, tablet: TABLET })) {
   test(`relations, groups, batches, find and focus on a ${name}`, async ({ page }) => {

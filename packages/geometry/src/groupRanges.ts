@@ -1,6 +1,6 @@
 // A boundary or a summary spans a run of siblings, named by the nodes at its two ends.
 import type { DocumentGroup, DocumentNode } from "@velmora/format";
-import { childrenByParent, siblingsOfParent } from "./siblings";
+import { childrenByParent, siblingsOfParent, withDescendants } from "./siblings";
 
 export interface SiblingRange {
   parentId: string;
@@ -56,12 +56,10 @@ function coveredIds(nodes: Nodes, children: Map<string, Nodes>, group: GroupRang
     group.parentId === null
       ? nodes.filter(({ id }) => id === group.startNodeId)
       : runOf(children.get(group.parentId) ?? [], group);
-  const covered = new Set(run.map(({ id }) => id));
-  // A set's iteration also visits what is added on the way.
-  for (const id of covered) {
-    for (const child of children.get(id) ?? []) covered.add(child.id);
-  }
-  return covered;
+  return withDescendants(
+    run.map(({ id }) => id),
+    children,
+  );
 }
 
 /** The group's run with all its descendants, collapsed or not. */

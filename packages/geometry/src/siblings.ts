@@ -12,6 +12,19 @@ export function siblingsOfParent(
   return parentId ? nodes.filter((node) => node.parentId === parentId).sort(byChildOrder) : [];
 }
 
+/** These topics and all below them. */
+export function withDescendants(
+  ids: Iterable<string>,
+  children: ReadonlyMap<string, readonly DocumentNode[]>,
+): Set<string> {
+  const all = new Set(ids);
+  // A set's iteration also visits what is added on the way.
+  for (const id of all) {
+    for (const child of children.get(id) ?? []) all.add(child.id);
+  }
+  return all;
+}
+
 /** The children of every parent, in sibling order. */
 export function childrenByParent(nodes: readonly DocumentNode[]): Map<string, DocumentNode[]> {
   const children = new Map<string, DocumentNode[]>();

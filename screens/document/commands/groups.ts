@@ -4,25 +4,20 @@ import {
   findInnermostGroupForNodes,
   type SiblingRange,
 } from "@velmora/geometry";
+import { deleteGroup, type GroupKind, groupsOfKind } from "../../dialogs/groupEdits";
 import type { Editor } from "../state/Editor";
 import type { EditorSnapshot } from "../state/snapshot";
 import { perform } from "./operations";
 
-type Kind = GroupRef["kind"];
-
-function groupsOf({ document }: EditorSnapshot, kind: Kind) {
-  return document.groups?.[kind === "boundary" ? "boundaries" : "summaries"] ?? [];
+export function exactGroup(now: EditorSnapshot, kind: GroupKind, range: SiblingRange) {
+  return findExactGroupForRange(groupsOfKind(now.document, kind), range);
 }
 
-export function exactGroup(now: EditorSnapshot, kind: Kind, range: SiblingRange) {
-  return findExactGroupForRange(groupsOf(now, kind), range);
+export function enclosingGroup(now: EditorSnapshot, kind: GroupKind, nodeId: string) {
+  return findInnermostGroupForNodes(now.document.nodes, groupsOfKind(now.document, kind), [nodeId]);
 }
 
-export function enclosingGroup(now: EditorSnapshot, kind: Kind, nodeId: string) {
-  return findInnermostGroupForNodes(now.document.nodes, groupsOf(now, kind), [nodeId]);
-}
-
-async function createGroup(editor: Editor, kind: Kind, range: SiblingRange) {
+async function createGroup(editor: Editor, kind: GroupKind, range: SiblingRange) {
   const { parentId, startNodeId, endNodeId } = range;
   const run = { parentId, startNodeId, endNodeId };
   const { createBoundary, createSummary } = editor.actions;
@@ -32,7 +27,7 @@ async function createGroup(editor: Editor, kind: Kind, range: SiblingRange) {
 }
 
 /** Opens the sheet of the group over exactly this run, creating it if there is none. */
-export async function openGroupOver(editor: Editor, kind: Kind, range: SiblingRange) {
+export async function openGroupOver(editor: Editor, kind: GroupKind, range: SiblingRange) {
   const open = (id: string | undefined) => {
     if (id) editor.set({ selectedGroup: { kind, id }, multiSelectIds: null });
   };
@@ -41,8 +36,6 @@ export async function openGroupOver(editor: Editor, kind: Kind, range: SiblingRa
   else await editor.run(async () => open(await createGroup(editor, kind, range)));
 }
 
-export function removeGroup(editor: Editor, { kind, id }: GroupRef): Promise<boolean> {
-  return perform(editor, (actions) =>
-    kind === "boundary" ? actions.deleteBoundary(id) : actions.deleteSummary(id),
-  );
+export function removeGroup(editor: Editor, group: GroupRef): Promise<boolean> {
+  return perform(editor, (actions) => deleteGroup(actions, group));
 }

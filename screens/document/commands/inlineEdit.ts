@@ -17,12 +17,13 @@ export function setEditing(editor: Editor, change: Edit | ((current: Edit) => Ed
   const editing = typeof change === "function" ? change(before) : change;
   const draft = draftOfEdit(editing);
   if (draft || before) editor.host.journal.write(draft, { silent: true });
-  editor.set({ editing });
+  editor.set({ editing, titleSelected: editor.now.titleSelected && !draft });
 }
 
-export function beginEditing(editor: Editor, { id, title }: DocumentNode, text = title): void {
+export function beginEditing(editor: Editor, { id, title }: DocumentNode): void {
   chooseNode(editor, id);
-  setEditing(editor, { id, text, initial: title });
+  editor.set({ titleSelected: true });
+  setEditing(editor, { id, text: title, initial: title });
 }
 
 /** Resolves to true when nothing of the edit is left uncommitted. Else it stays open with its text. */
@@ -53,16 +54,16 @@ export async function finishEditing(editor: Editor): Promise<void> {
 
 /**
  * Runs a task that leads to the editing of a topic, whose id it resolves to. The chrome stays in
- * its editing form meanwhile, and keys pressed on the way are kept for that topic.
+ * its editing form meanwhile.
  */
 export function handOverEditing(editor: Editor, task: () => Promise<string | undefined>) {
   return editor.run(async () => {
-    editor.set({ typedAhead: "", pendingEditNodeId: null });
+    editor.set({ handingOver: true, pendingEditNodeId: null });
     let nodeId: string | undefined;
     try {
       nodeId = await task();
     } finally {
-      editor.set(nodeId ? { pendingEditNodeId: nodeId } : { typedAhead: null });
+      editor.set(nodeId ? { pendingEditNodeId: nodeId } : { handingOver: false });
     }
   });
 }
@@ -71,11 +72,11 @@ export function handOverEditing(editor: Editor, task: () => Promise<string | und
 export const editPendingNode: Reaction = {
   on: (now) => [now.pendingEditNodeId, now.nodesById, now.running],
   run(editor) {
-    const { pendingEditNodeId, nodesById, running, typedAhead } = editor.now;
+    const { pendingEditNodeId, nodesById, running } = editor.now;
     if (!pendingEditNodeId || running) return;
     const node = nodesById.get(pendingEditNodeId);
-    editor.set({ typedAhead: null, ...(node && { pendingEditNodeId: null }) });
-    if (node) beginEditing(editor, node, typedAhead || node.title);
+    editor.set({ handingOver: false, ...(node && { pendingEditNodeId: null }) });
+    if (node) beginEditing(editor, node);
   },
 };
 

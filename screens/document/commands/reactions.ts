@@ -3,6 +3,7 @@ import { resetForSheet } from "./camera";
 import { keepSelectionOnMatch, searchOtherSheets } from "./find";
 import { endFocusWithItsTopic } from "./focus";
 import { editPendingNode, setAsideStrandedEdit } from "./inlineEdit";
+import { dropHeldKeysOnFailure, releaseHeldKey } from "./keys";
 import { closeEmptiedLayers, openAiDraft } from "./overlays";
 import { followInspectedNode } from "./properties";
 import { offerJournalDraft } from "./recovery";
@@ -24,6 +25,8 @@ export function startEditor(editor: Editor): () => void {
     searchOtherSheets,
     openAiDraft,
     refreshOpenStage,
+    dropHeldKeysOnFailure,
+    releaseHeldKey,
     reportPresence,
     withdrawPresence,
   ]);

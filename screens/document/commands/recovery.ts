@@ -40,12 +40,23 @@ const NODE_GONE = {
   properties: "原节点已不存在，上次输入仍已保留。",
 };
 
-export function restoreInput(editor: Editor): void {
-  const { recovery: draft, nodesById, readonly } = editor.now;
+/** A draft names no sheet, and a document opens on its first. Stays put when none has the topic. */
+async function turnToSheetOf(editor: Editor, nodeId: string): Promise<boolean> {
+  const { sheets, activeSheetId } = editor.now.document;
+  const select = (sheetId: string) => editor.step(editor.actions.selectSheet(sheetId));
+  for (const { id } of sheets.filter((sheet) => sheet.id !== activeSheetId)) {
+    if (!(await select(id))) return false;
+    if (editor.now.nodesById.has(nodeId)) return true;
+  }
+  return editor.now.document.activeSheetId === activeSheetId || select(activeSheetId);
+}
+
+export async function restoreInput(editor: Editor): Promise<void> {
+  const { recovery: draft, readonly } = editor.now;
   if (!draft || readonly) return;
-  if (draft.kind !== "title" && !nodesById.has(draft.id)) {
-    editor.set({ notice: NODE_GONE[draft.kind] });
-    return;
+  if (draft.kind !== "title" && !editor.now.nodesById.has(draft.id)) {
+    if (!(await editor.run(() => turnToSheetOf(editor, draft.id)))) return;
+    if (!editor.now.nodesById.has(draft.id)) return editor.set({ notice: NODE_GONE[draft.kind] });
   }
 
   editor.set({ recovery: null, notice: "" });
@@ -55,7 +66,7 @@ export function restoreInput(editor: Editor): void {
     chooseNode(editor, draft.id);
     setEditing(editor, { id: draft.id, text: draft.text, initial: draft.initial });
   } else {
-    const initialNoteFormat = nodesById.get(draft.id)?.noteFormat ?? "plain";
+    const initialNoteFormat = editor.now.nodesById.get(draft.id)?.noteFormat ?? "plain";
     const noteFormat = draft.noteFormat ?? initialNoteFormat;
     showProperties(editor, { ...draft, noteFormat, initialNoteFormat });
   }

@@ -2,10 +2,9 @@ import type { DocumentNode } from "@velmora/format";
 import type { KeyPress } from "@velmora/platform/hardwareKeys";
 import type { Editor } from "../state/Editor";
 import type { EditorSnapshot } from "../state/snapshot";
-import { offeredFeatures, openDialogsOf } from "../state/status";
+import { offeredFeatures } from "../state/status";
 import { fit, toggleView, zoomIn, zoomOut } from "./camera";
 import { openFind } from "./find";
-import { closeLayerOnEscape } from "./layers";
 import { toggleInspector } from "./properties";
 import { openStagePresenter } from "./stage";
 import * as topics from "./topics";
@@ -62,38 +61,15 @@ function chordOf({ key, mod, shift, alt }: KeyPress): string {
     .join("+");
 }
 
-/** Whether the keys belong to a text field or to something that lies over the map. */
-function keysAreTaken({ now, host }: Editor): boolean {
-  const sheet = now.sheet && now.sheet.kind !== "properties";
-  const input = now.editing || now.recovery || now.findOpen || host.isTextInputFocused();
-  return Boolean(openDialogsOf(now) > 0 || sheet || input);
+export function isShortcut(press: KeyPress): boolean {
+  return SHORTCUT_BY_CHORD.has(chordOf(press));
 }
 
-/** By a sheet that is not the editor's: the shell's, or one that a dialog has opened in its turn. */
-function isCovered({ now, host }: Editor): boolean {
-  const sheets = now.sheet && !now.inspectorDocked ? 1 : 0;
-  return host.countOverlays() > openDialogsOf(now) + sheets;
-}
-
-/** A quick typist starts on the new topic's title before its field is there. */
-function typeAhead(editor: Editor, typed: string, { key, mod, alt }: KeyPress): boolean {
-  if (mod || alt) return false;
-  if (key === "Backspace") editor.set({ typedAhead: [...typed].slice(0, -1).join("") });
-  else if ([...key].length === 1) editor.set({ typedAhead: typed + key });
-  return true;
-}
-
-/** True when the key was the editor's, so that the platform should do nothing more with it. */
-export function handleHardwareShortcut(editor: Editor, press: KeyPress): boolean {
+/** True when the key is a shortcut, whether or not that applies at this moment. */
+export function runShortcut(editor: Editor, press: KeyPress): boolean {
   const { now } = editor;
-  if (now.typedAhead !== null) return typeAhead(editor, now.typedAhead, press);
-  if (isCovered(editor)) return false;
-  if (press.key === "Escape") return closeLayerOnEscape(editor);
-
   const shortcut = SHORTCUT_BY_CHORD.get(chordOf(press));
-  if (!shortcut || keysAreTaken(editor)) return false;
-  if (!now.busy && now.selected && (shortcut.when?.(now) ?? true)) {
-    shortcut.run(editor, now.selected);
-  }
+  if (!shortcut) return false;
+  if (now.selected && (shortcut.when?.(now) ?? true)) shortcut.run(editor, now.selected);
   return true;
 }

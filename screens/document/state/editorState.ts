@@ -6,6 +6,7 @@ import type {
   StagePayload,
 } from "@velmora/format";
 import type { ViewportPose } from "@velmora/geometry";
+import type { KeyPress } from "@velmora/platform/hardwareKeys";
 import type { EditorDraft } from "@velmora/storage";
 import type { InlineEdit } from "@/map/documentViewInputs";
 import type { NoteViewMode } from "../../inspector/inspectorProps";
@@ -50,8 +51,12 @@ export interface EditorState {
   notice: string;
 
   editing: InlineEdit | null;
-  /** While a topic is on its way to being edited: what has been typed for it already. */
-  typedAhead: string | null;
+  /** Nothing has been typed yet, so the first key replaces the whole title. */
+  titleSelected: boolean;
+  /** A topic is on its way to being edited. */
+  handingOver: boolean;
+  /** Hardware keys that came before the editor was ready for them, oldest first. */
+  heldKeys: readonly KeyPress[];
   /** Input that is in the journal only, and waits for the user to continue or discard it. */
   recovery: EditorDraft;
   /** Topics to edit and to select as soon as the document shows them. */
@@ -90,7 +95,9 @@ export const INITIAL_EDITOR_STATE: EditorState = {
   running: false,
   notice: "",
   editing: null,
-  typedAhead: null,
+  titleSelected: false,
+  handingOver: false,
+  heldKeys: [],
   recovery: null,
   pendingEditNodeId: null,
   pendingSelectNodeId: null,

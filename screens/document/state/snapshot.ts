@@ -84,7 +84,7 @@ export function createSnapshotMaker() {
       readonly: document.readonly,
       busy,
       locked: busy || sources.recovery !== null,
-      typing: editing !== null || sources.typedAhead !== null,
+      typing: editing !== null || sources.handingOver,
       inspectorDocked: sources.canDockInspector && sources.sheet?.kind === "properties",
       nodesById,
       collapsedIds: setOf(...viewState.collapsedIds),

@@ -1,8 +1,7 @@
 // What the chrome, the menus and the shortcuts all ask about the editor.
 
 import type { DocumentNode } from "@velmora/format";
-import type { DocumentSyncStatus } from "@velmora/model";
-import { needsSignIn } from "@velmora/model";
+import { type DocumentSyncStatus, needsSignIn } from "@velmora/model";
 import { draftOfEdit, hasChanges } from "./editorState";
 import type { EditorSnapshot } from "./snapshot";
 

@@ -1,5 +1,5 @@
 import type { DocumentNode, EngineDocument } from "@velmora/format";
-import { childrenByParent } from "@velmora/geometry";
+import { childrenByParent, withDescendants } from "@velmora/geometry";
 
 export type NodesById = ReadonlyMap<string, DocumentNode>;
 
@@ -21,12 +21,7 @@ export function isInBranch(nodes: NodesById, branchId: string, nodeId: string): 
 /** The document as if that topic were its root. */
 export function narrowToBranch(document: EngineDocument, rootId: string): EngineDocument {
   if (rootId === document.rootId) return document;
-  const children = childrenByParent(document.nodes);
-  const ids = new Set([rootId]);
-  // A set's iteration also visits what is added on the way.
-  for (const id of ids) {
-    for (const child of children.get(id) ?? []) ids.add(child.id);
-  }
+  const ids = withDescendants([rootId], childrenByParent(document.nodes));
   return { ...document, rootId, nodes: document.nodes.filter(({ id }) => ids.has(id)) };
 }
 
