@@ -9,7 +9,7 @@ import { SignedOutView } from "./SignedOutView";
 import { SignOut } from "./SignOut";
 import type { CloudSheetProps } from "./sheetContext";
 import { type DeviceSessions, useDeviceSessions } from "./useDeviceSessions";
-import { type AccountCardProps, useSignedInForms } from "./useSignedInForms";
+import { type AccountCardProps, lastOpenCard, useSignedInForms } from "./useSignedInForms";
 import { useSignInForms } from "./useSignInForms";
 
 function SignedInView({ devices, ...card }: AccountCardProps & { devices: DeviceSessions }) {
@@ -20,6 +20,7 @@ function SignedInView({ devices, ...card }: AccountCardProps & { devices: Device
       <SessionsCard sheet={card.sheet} devices={devices} />
       {card.form.values.passwordFormOpen && (
         // A new password signs the other devices out.
+
         <PasswordChangeCard {...card} onChanged={devices.refresh} />
       )}
       <SignOut {...card} />
@@ -39,9 +40,8 @@ export function CloudAccountModal(props: CloudSheetProps) {
   const devices = useDeviceSessions(sheet);
 
   const { clear } = messages;
-  useEffect(() => {
-    if (!visible) clear();
-  }, [visible, clear]);
+  // On opening too: an answer may have come after the sheet was closed.
+  useEffect(clear, [visible, clear]);
 
   return (
     <SheetShell
@@ -53,6 +53,7 @@ export function CloudAccountModal(props: CloudSheetProps) {
       title={account ? "云端账户与同步" : "登录云端工作台"}
       subtitle={account ? account.email : "本机优先保存，登录联网后自动同步"}
       messages={messages}
+      revealEndFor={lastOpenCard(signedInForms.values)}
     >
       {account ? (
         <SignedInView sheet={sheet} account={account} form={signedInForms} devices={devices} />

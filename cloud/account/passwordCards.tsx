@@ -65,9 +65,7 @@ export function PasswordChangeCard(props: AccountCardProps & { onChanged: () => 
 
   return (
     <Card frame={frame} title="修改账户密码">
-      {/* The focus brings the card into view: it opens below the list of devices. */}
       <PasswordField
-        autoFocus
         frame={frame}
         placeholder="当前密码"
         value={currentPassword}

@@ -33,3 +33,10 @@ export function useSignedInForms({ visible, model }: AccountSheet) {
   }, [visible, set]);
   return form;
 }
+
+/** These cards open at the sheet's end, where they would stay below the fold. */
+export function lastOpenCard(fields: SignedInFields): string | undefined {
+  if (fields.closureOpen) return fields.closureStatus ? "closure with status" : "closure";
+  if (fields.signOutOpen) return "sign-out";
+  return fields.passwordFormOpen ? "password" : undefined;
+}

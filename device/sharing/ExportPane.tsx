@@ -1,9 +1,20 @@
+import type { ExportFormat } from "@velmora/format";
 import { needsSignIn } from "@velmora/model";
 import { Card, Description, FILL_ROW, SheetButton, sheetStyles, UiIcon } from "@velmora/ui";
 import { Text, View } from "react-native";
 import type { ExportAndShareDialog } from "./dialogContext";
-import { FORMAT_WORDING, FormatChoice, MarkdownChoices, ScopeChoice } from "./ExportChoices";
+import { FormatChoice, MarkdownChoices, ScopeChoice } from "./ExportChoices";
 import type { ExportPreview } from "./useExportPreview";
+
+const EXPORT_FORMAT_DESCRIPTIONS: Record<ExportFormat, string> = {
+  tessun: "澜栖脑图原生无损归档包，完整保留多图页、样式、备注、链接与关系线。",
+  pdf: "适合直接打印与归档传阅的高清矢量导图文件。",
+  png: "高清晰度栅格图片，适合直接保存相册、微信分享或幻灯插图。",
+  markdown: "通用纯文本标题与列表大纲，适合放入笔记或代码仓库阅读。",
+  opml: "标准大纲交换格式，适合在幕布、Workflowy、OmniOutliner 等工具间迁移。",
+  svg: "可无限放大的静态矢量图，适合插入文档或排版展示。",
+  json: "公开结构 JSON 数据，适合脚本读取或跨版本数据查验。",
+};
 
 interface ExportPaneProps {
   dialog: ExportAndShareDialog;
@@ -21,7 +32,7 @@ function PreviewCards({ dialog: { frame }, preview: { payload, format } }: Expor
             {payload?.fileName ?? "正在生成导出文件…"}
           </Text>
         </View>
-        <Description frame={frame}>{FORMAT_WORDING[format].description}</Description>
+        <Description frame={frame}>{EXPORT_FORMAT_DESCRIPTIONS[format]}</Description>
         <Text style={frame.styles.caption}>导出会生成独立文件副本，不会改变云端同步关系。</Text>
       </Card>
       {omissions.length > 0 && (

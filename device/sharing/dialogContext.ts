@@ -2,7 +2,7 @@ import type { CloudRole } from "@velmora/model";
 import type { Messages, OperationRunner } from "@velmora/ui";
 import type { CloudSheetProps } from "@/cloud/account/sheetContext";
 
-export type ExportAndShareMode = "export" | "share";
+type ExportAndShareMode = "export" | "share";
 
 export interface ExportAndShareProps extends CloudSheetProps {
   documentId: string;

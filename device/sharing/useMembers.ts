@@ -33,7 +33,10 @@ function useMemberList(dialog: ExportAndShareDialog) {
     if (!wanted) return;
     let current = true;
     void listDocumentMembers(documentId).then((result) => {
-      if (current && result.ok) set({ members: result.members });
+      if (!current) return;
+      if (result.ok) set({ members: result.members });
+      // The service refuses a map that it does not hold: nobody else has that one.
+      else if (!inCloud) set({ members: [] });
     });
     return () => {
       current = false;

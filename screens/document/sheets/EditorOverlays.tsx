@@ -1,3 +1,4 @@
+import { resolveEffectiveDocumentTitle } from "@velmora/model";
 import { AiBranchModal } from "@/ai/sheets/branch/AiBranchModal";
 import { AiCreateModal } from "@/ai/sheets/create/AiCreateModal";
 import { CloudAccountModal } from "@/cloud/account/CloudAccountModal";
@@ -39,7 +40,7 @@ function DocumentDialogs(screen: EditorProps) {
 }
 
 function CloudDialogs(screen: EditorProps) {
-  const { document, model, selected } = screen.now;
+  const { document, model, selected, nodesById } = screen.now;
   return (
     <>
       <DialogMount screen={screen} subject={overlayOf(screen, "export")}>
@@ -49,7 +50,10 @@ function CloudDialogs(screen: EditorProps) {
             hasEditorContext
             model={model}
             documentId={document.id}
-            documentTitle={document.title}
+            documentTitle={resolveEffectiveDocumentTitle(
+              document.title,
+              nodesById.get(document.rootId)?.title,
+            )}
             selectedNodeId={selected?.id}
             activeSheetId={document.activeSheetId}
             onOpenAccount={() => screen.editor.set({ overlay: { kind: "account" } })}
