@@ -18,6 +18,20 @@ interface MembersProps {
 function MemberControls({ frame, team, member }: MembersProps & { member: CollaboratorMember }) {
   const { accountId } = member;
   const edits = member.role === "editor";
+  const asking = team.removingId === accountId;
+  const removal = (
+    <TwoStepButton
+      frame={frame}
+      label="移除"
+      testID={`jor-member-remove-${accountId}`}
+      confirmTestID={`jor-member-confirm-remove-${accountId}`}
+      asking={asking}
+      disabled={team.busy}
+      onAsk={(asks) => team.askToRemove(asks ? accountId : undefined)}
+      onConfirm={() => team.remove(accountId)}
+    />
+  );
+  if (asking) return removal;
   return (
     <>
       <SheetButton
@@ -36,16 +50,7 @@ function MemberControls({ frame, team, member }: MembersProps & { member: Collab
         disabled={team.busy}
         onPress={() => team.updateMemberRole(accountId, "owner")}
       />
-      <TwoStepButton
-        frame={frame}
-        label="移除"
-        testID={`jor-member-remove-${accountId}`}
-        confirmTestID={`jor-member-confirm-remove-${accountId}`}
-        asking={team.removingId === accountId}
-        disabled={team.busy}
-        onAsk={(asks) => team.askToRemove(asks ? accountId : undefined)}
-        onConfirm={() => team.remove(accountId)}
-      />
+      {removal}
     </>
   );
 }
