@@ -3,12 +3,16 @@ export interface BenchRow {
   measured: string;
   limit: string;
   reached: boolean;
+  /** What to hope for on a quiet machine. */
+  aim?: string;
 }
 
 export function percentile(samples: readonly number[], fraction: number): number {
   const sorted = samples.toSorted((a, b) => a - b);
   return sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * fraction))] ?? Number.NaN;
 }
+
+export const median = (samples: readonly number[]) => percentile(samples, 0.5);
 
 /** The median time of the work in milliseconds, after two runs to warm up. */
 export async function medianMs(work: (run: number) => unknown, runs = 9): Promise<number> {
@@ -18,16 +22,27 @@ export async function medianMs(work: (run: number) => unknown, runs = 9): Promis
     await work(run);
     samples.push(performance.now() - start);
   }
-  return percentile(samples.slice(2), 0.5);
+  return median(samples.slice(2));
 }
 
 /** A row for work that may cost at most `maxRatio` times its baseline. */
-export function ratioRow(work: string, ms: number, baselineMs: number, maxRatio: number): BenchRow {
-  const ratio = ms / baselineMs;
+export function ratioRow(
+  work: string,
+  cost: number,
+  baseline: number,
+  maxRatio: number,
+  unit = "ms",
+): BenchRow {
+  const ratio = cost / baseline;
   return {
     work,
-    measured: `${ms.toFixed(1)} ms against ${baselineMs.toFixed(1)} ms (${ratio.toFixed(2)}×)`,
+    measured: `${cost.toFixed(1)} ${unit} against ${baseline.toFixed(1)} ${unit} (${ratio.toFixed(2)}×)`,
     limit: `at most ${maxRatio}×`,
     reached: ratio <= maxRatio,
   };
+}
+
+export function limitRow(work: string, ms: number, maxMs: number): BenchRow {
+  const measured = `${ms.toFixed(1)} ms`;
+  return { work, measured, limit: `at most ${maxMs} ms`, reached: ms <= maxMs };
 }

@@ -1,0 +1,68 @@
+import type { Browser, Page } from "@playwright/test";
+import { benchMaps, deviceWith, inChromium, openMap, timeTap } from "./browser";
+import { type BenchRow, median, ratioRow } from "./measure";
+
+const RUNS = 11;
+
+const COUNT_RECORD_WRITES = `{
+  window.recordWrites = 0;
+  const { put } = IDBObjectStore.prototype;
+  IDBObjectStore.prototype.put = function (value, key) {
+    if (key.includes(":record:")) recordWrites++;
+    return put.call(this, value, key);
+  };
+}`;
+
+// The field opens and closes only once the edit before it is stored.
+const FIELD_IS_OPEN = `byId("jor-node-input")`;
+
+/** Adds a topic and names it. The title is long enough to make the map find room for it. */
+async function addAndRename(page: Page, run: number) {
+  const add = await timeTap(page, "jor-add-child", FIELD_IS_OPEN);
+  const title = `新加入的第 ${run} 个主题`;
+  await page.getByTestId("jor-node-input").fill(title);
+  const shown = `!${FIELD_IS_OPEN} && byId("jor-map").textContent.includes("${title}")`;
+  return { add, rename: await timeTap(page, "jor-node-done", shown) };
+}
+
+export async function editTimes(browser: Browser, mapCount: number, topicCount: number) {
+  await using page = await deviceWith(browser, await benchMaps(mapCount, topicCount));
+  await openMap(page, "map-0");
+  await page.evaluate(COUNT_RECORD_WRITES);
+  const runs = [];
+  for (let run = 0; run < RUNS; run++) runs.push(await addAndRename(page, run));
+  return {
+    add: median(runs.map(({ add }) => add)),
+    rename: median(runs.map(({ rename }) => rename)),
+    recordsPerEdit: (await page.evaluate<number>("recordWrites")) / (2 * RUNS),
+  };
+}
+
+export function run(): Promise<BenchRow[]> {
+  return inChromium(async (browser) => {
+    const small = await editTimes(browser, 1, 1000);
+    const large = await editTimes(browser, 1, 10_000);
+    const alone = await editTimes(browser, 1, 200);
+    const amongOthers = await editTimes(browser, 120, 200);
+    const edits = [
+      ["rename", "Rename a topic"],
+      ["add", "Add a topic"],
+    ] as const;
+    return [
+      ...edits.map(([edit, name]) => {
+        const work = `${name}, confirm to stored and painted: 10,000 topics against 1,000`;
+        return { ...ratioRow(work, large[edit], small[edit], 6), aim: "90 ms and 20 ms" };
+      }),
+      ...edits.map(([edit, name]) => {
+        const work = `${name} of 200, with 119 other maps of 200 stored, against alone`;
+        return { ...ratioRow(work, amongOthers[edit], alone[edit], 3), aim: "45 ms" };
+      }),
+      {
+        work: "Records written by such an edit",
+        measured: `${amongOthers.recordsPerEdit}`,
+        limit: "1",
+        reached: amongOthers.recordsPerEdit === 1,
+      },
+    ];
+  });
+}

@@ -1,0 +1,68 @@
+import type { Page } from "@playwright/test";
+import { fingersOn } from "../support/touch";
+import {
+  benchMaps,
+  deviceWith,
+  frameIntervals,
+  inChromium,
+  LIBRARY_IS_USABLE,
+  paintedWhen,
+} from "./browser";
+import { type BenchRow, limitRow, median, percentile, ratioRow } from "./measure";
+
+const RUNS = 5;
+const STROKES = 8;
+
+const WATCH_START = `if (window === top) {
+  window.usableAt = paintedWhen(() => ${LIBRARY_IS_USABLE});
+  let frameAt;
+  new MutationObserver((_, observer) => {
+    if (!document.querySelector("iframe")) return;
+    frameAt = performance.now();
+    observer.disconnect();
+  }).observe(document, { childList: true, subtree: true });
+  // The engine's first message says that it is ready.
+  addEventListener("message", ({ timeStamp }) => (window.engineMs = timeStamp - frameAt), { once: true });
+}`;
+
+/** Starts the device's application anew in each run, in a page of its own. */
+async function coldStarts(running: Page) {
+  const device = running.context();
+  await running.close();
+  await device.addInitScript(WATCH_START);
+  const runs: [number, number][] = [];
+  for (let run = 0; run < RUNS; run++) {
+    await using page = await device.newPage();
+    await page.goto("/");
+    runs.push(await page.evaluate("usableAt.then((time) => [time, engineMs])"));
+  }
+  return { usable: median(runs.map(([ms]) => ms)), engine: median(runs.map(([, ms]) => ms)) };
+}
+
+async function slowScrollFrame(page: Page): Promise<number> {
+  await paintedWhen(page, `byId("jor-document-map-0")`);
+  const fingers = await fingersOn(page);
+  const intervals = await frameIntervals(page, async () => {
+    for (let stroke = 0; stroke < STROKES; stroke++) {
+      await fingers.press({ x: 200, y: 700 });
+      await fingers.slide([{ x: 200, y: 200 }], 20);
+      await fingers.lift();
+    }
+  });
+  return percentile(intervals, 0.95);
+}
+
+export function run(): Promise<BenchRow[]> {
+  return inChromium(async (browser) => {
+    const empty = await coldStarts(await deviceWith(browser, []));
+    const page = await deviceWith(browser, await benchMaps(120, 200));
+    const scrolling = await slowScrollFrame(page);
+    const full = await coldStarts(page);
+    const work = "Cold start to a usable library: 120 maps of 200 topics against none";
+    return [
+      { ...ratioRow(work, full.usable, empty.usable, 2.5), aim: "2 s" },
+      limitRow("The engine page, from loading to ready", empty.engine, 1000),
+      limitRow("Scroll the library of 120 maps, 95th percentile of frames", scrolling, 21),
+    ];
+  });
+}
