@@ -2,8 +2,8 @@ import {
   createSerialQueue,
   type DocumentRecord,
   ENGINE_PROTOCOL_VERSION,
+  type EngineReply,
   isRecord,
-  MAX_ENGINE_MESSAGE_CHARS,
   TessunError,
 } from "@velmora/format";
 import { aiActions } from "./ai/actions";
@@ -20,6 +20,7 @@ import { refuse } from "./documents/refuse";
 import { exportActions } from "./export/exportContent";
 import type { Handler, Handlers, Outcome } from "./handler";
 import { importActions } from "./import/importContent";
+import { ReplyEncoder } from "./ReplyEncoder";
 import { stageActions } from "./stage/actions";
 
 const HANDLERS = new Map<unknown, Handler>(
@@ -42,9 +43,13 @@ const HANDLERS = new Map<unknown, Handler>(
 export interface Engine {
   /** Answers a request with the JSON text of its one reply. Never rejects. */
   handle(request: unknown): Promise<string>;
+  /** Does now what the first edit of the open document would otherwise have to wait for. */
+  warmUp(): Promise<void>;
 }
 
-const NO_STATE = { records: [], document: null };
+type State = Omit<EngineReply, "id" | "ok">;
+
+const NO_STATE: State = { records: [], document: null };
 
 function stateOf(library: Library, { replyForm }: Outcome, before: readonly DocumentRecord[]) {
   if (replyForm === "light") return { ...NO_STATE, lightweight: true };
@@ -57,34 +62,27 @@ function stateOf(library: Library, { replyForm }: Outcome, before: readonly Docu
     : { records, summaries, document };
 }
 
-function encodeReply(id: unknown, { nodeId, extras }: Outcome, state: object): string {
-  const text = JSON.stringify({ id, ok: true, ...state, nodeId, extras });
-  if (text.length > MAX_ENGINE_MESSAGE_CHARS) {
-    refuse(
-      "QUOTA_EXCEEDED",
-      "内容超出了本机一次能处理的上限，操作未执行。请先精简或删除部分脑图。",
-    );
-  }
-  return text;
-}
-
 export function createEngine(): Engine {
   const library = new Library();
   const inTurn = createSerialQueue();
 
-  async function answer({ version, id, action, payload = {} }: Record<string, unknown>) {
+  const encoder = new ReplyEncoder();
+
+  async function answer({ version, id, action, payload = {}, baseId }: Record<string, unknown>) {
     if (version !== ENGINE_PROTOCOL_VERSION) {
       refuse("PROTOCOL_INCOMPATIBLE", "文档引擎的版本不匹配，请重新启动应用。");
     }
     const handler = HANDLERS.get(action) ?? refuse("NOT_IMPLEMENTED", "当前版本不支持这项操作。");
     const run = async (): Promise<Outcome> => (await handler.run(library, payload)) ?? {};
-    if (!handler.changes) return encodeReply(id, await run(), NO_STATE);
+    const encode = ({ nodeId, extras }: Outcome, state: State) =>
+      encoder.encode({ id: String(id), ok: true, ...state, nodeId, extras }, baseId);
+    if (!handler.changes) return encode(await run(), NO_STATE);
 
     return inTurn(() =>
       library.atomically(async () => {
         const before = library.records();
         const outcome = await run();
-        return encodeReply(id, outcome, stateOf(library, outcome, before));
+        return encode(outcome, stateOf(library, outcome, before));
       }),
     );
   }
@@ -98,5 +96,7 @@ export function createEngine(): Engine {
         return JSON.stringify({ id: request.id, ok: false, message, ...NO_STATE });
       });
     },
+    // Whatever goes wrong here goes wrong again in that edit, which reports it.
+    warmUp: () => inTurn(async () => library.warmUp()).catch(() => {}),
   };
 }

@@ -8,7 +8,7 @@ import { refuse } from "./documents/refuse";
 export interface Outcome {
   /** The topic that the action created, or that should be selected next. */
   nodeId?: string;
-  extras?: unknown;
+  extras?: object;
   /** "delta" answers with the changed records only, "light" with none and no document. */
   replyForm?: "delta" | "light";
 }

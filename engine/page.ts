@@ -32,5 +32,11 @@ window.nativeEngineAnnounceReady = () => {
 };
 
 window.nativeEngineRequest = (request) => {
-  started.then((engine) => engine.handle(request)).then(post, reportFailure);
+  started
+    .then(async (engine) => {
+      post(await engine.handle(request));
+      // The page has a thread of its own, so it can get ready while the host is busy drawing.
+      setTimeout(engine.warmUp);
+    })
+    .catch(reportFailure);
 };

@@ -1,12 +1,15 @@
 import {
+  baseOf,
   ENGINE_PROTOCOL_VERSION,
   type EngineAction,
   type EnginePayload,
   type EngineReply,
   type EngineRequest,
+  expandReply,
   isRecord,
   MAX_ENGINE_MESSAGE_CHARS,
   parseJson,
+  type ReplyBase,
   readReply,
 } from "@velmora/format";
 import type { EngineWebViewHandle } from "@velmora/platform/EngineWebView";
@@ -25,6 +28,8 @@ interface PendingRequest {
   resolve(reply: EngineReply): void;
   reject(error: Error): void;
   timer: ReturnType<typeof setTimeout>;
+  /** The reply that the request named. */
+  base: ReplyBase | undefined;
 }
 
 /**
@@ -39,6 +44,7 @@ export class EngineBridge {
 
   private requestSequence = 0;
   private readonly pendingRequests = new Map<string, PendingRequest>();
+  private base: ReplyBase | undefined;
   private watchdog: ReturnType<typeof setTimeout> | undefined;
   private readonly listener: EngineBridgeListener;
 
@@ -78,18 +84,20 @@ export class EngineBridge {
 
     this.requestSequence += 1;
     const id = `${this.engineGeneration}:${this.requestSequence}`;
+    const { base } = this;
     const request: EngineRequest<Action> = {
       version: ENGINE_PROTOCOL_VERSION,
       id,
       action,
       payload,
+      baseId: base?.id,
     };
 
     const reply = new Promise<EngineReply>((resolve, reject) => {
       const timer = setTimeout(() => {
         this.take(id)?.reject(new Error("文档响应超时，当前输入已保留。请重试。"));
       }, timeoutMs);
-      this.pendingRequests.set(id, { resolve, reject, timer });
+      this.pendingRequests.set(id, { resolve, reject, timer, base });
       webView.injectJavaScript(`window.nativeEngineRequest(${JSON.stringify(request)}); true;`);
     });
     // The id ties the reply to this request, and so to its action.
@@ -117,9 +125,8 @@ export class EngineBridge {
     } else if (message.event === "ready" && message.version === ENGINE_PROTOCOL_VERSION) {
       this.engineReady = true;
       this.listener.onReady();
-    } else {
-      const reply = readReply(message);
-      if (reply) this.take(reply.id)?.resolve(reply);
+    } else if (typeof message.id === "string") {
+      this.handleReply(message.id, message);
     }
   }
 
@@ -127,6 +134,14 @@ export class EngineBridge {
     this.engineReady = false;
     this.rejectPending(message);
     this.listener.onFailure(message);
+  }
+
+  private handleReply(id: string, message: Record<string, unknown>): void {
+    const pending = this.pendingRequests.get(id);
+    const reply = pending && readReply(pending.base ? expandReply(message, pending.base) : message);
+    if (!reply) return;
+    this.base = baseOf(reply) ?? this.base;
+    this.take(id)?.resolve(reply);
   }
 
   private take(id: string): PendingRequest | undefined {

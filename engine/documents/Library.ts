@@ -199,9 +199,10 @@ export class Library {
     return replica;
   }
 
-  /** Fills the mirror of the document's replica, which the first write would otherwise wait for. */
-  warmUp(id: string): void {
-    readContent(this.replica(id));
+  /** Loads the open document's replica and fills its mirror, unless that has happened. */
+  warmUp(): void {
+    const id = this.openId;
+    if (id !== undefined && !this.loaded.has(id)) readContent(this.replica(id));
   }
 
   /** Commits the document's replica and, only if that holds anything new, renews its record. */

@@ -18,6 +18,7 @@ import {
 } from "@velmora/format";
 import * as v from "valibot";
 import type { DocumentContent, Sheet, Topic } from "./content";
+import type { TopicData } from "./crdt/items";
 import { toDocumentGroups } from "./portable";
 
 /** The library's preview has room for a few; a root may have thousands. */
@@ -57,7 +58,7 @@ function showExtensions(extensions: Record<string, unknown>): Partial<DocumentNo
   };
 }
 
-function showTopic({ id, parent, order, data }: Topic): DocumentNode {
+function toNode({ id, parent, order, data }: Topic): DocumentNode {
   const node: DocumentNode = { id, parentId: parent?.id, childOrder: order, title: data.title };
   if (data.note?.text) node.note = data.note.text;
   if (data.note) node.noteFormat = data.note.format;
@@ -65,6 +66,18 @@ function showTopic({ id, parent, order, data }: Topic): DocumentNode {
   if (data.assetIds) node.assetIds = data.assetIds;
   if (data.style) node.style = data.style;
   return data.extensions ? { ...node, ...showExtensions(data.extensions) } : node;
+}
+
+const shownNodes = new WeakMap<TopicData, DocumentNode>();
+
+/** The same object while the topic's data and place are, so that a reply can leave it out. */
+function showTopic(topic: Topic): DocumentNode {
+  const { id, parent, order, data } = topic;
+  const shown = shownNodes.get(data);
+  if (shown?.id === id && shown.parentId === parent?.id && shown.childOrder === order) return shown;
+  const node = toNode(topic);
+  shownNodes.set(data, node);
+  return node;
 }
 
 function showSheet({ id, title, layout, extensions, topics }: Sheet): DocumentSheet {

@@ -52,7 +52,6 @@ export const libraryActions = {
       sheets.find((sheet) => sheet.id === sheetId) ??
       sheets.find(({ topics }) => topics.has(nodeId));
     library.show(id, sheet?.id);
-    library.warmUp(id);
     return { nodeId: sheet?.topics.get(nodeId)?.id };
   }),
 

@@ -56,11 +56,10 @@ export function spread(prefix: string, members: object | null | undefined): Fiel
 
 /** The record that `spread` took apart, or undefined when it has no members. */
 export function gather(prefix: string, fields: Fields): Record<string, unknown> | undefined {
-  const members = Object.keys(fields)
-    .filter((name) => name.startsWith(`${prefix}:`))
-    .sort()
-    .map((name) => [name.slice(prefix.length + 1), fields[name]]);
-  return members.length > 0 ? Object.fromEntries(members) : undefined;
+  const start = `${prefix}:`;
+  const names = Object.keys(fields).filter((name) => name.startsWith(start));
+  if (names.length === 0) return undefined;
+  return Object.fromEntries(names.sort().map((name) => [name.slice(start.length), fields[name]]));
 }
 
 export function textOf(value: unknown): string {

@@ -46,6 +46,8 @@ export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
 }
 
 export function bytesToBase64(bytes: Uint8Array): string {
+  // Recent web views have this built in, and every edit encodes a whole snapshot.
+  if ("toBase64" in bytes && typeof bytes.toBase64 === "function") return bytes.toBase64();
   const codes = new Uint8Array(Math.ceil(bytes.length / 3) * 4);
   const codeOf = (sextet: number) => SEXTET_TO_CODE[sextet & 63] ?? PADDING;
   for (let from = 0, to = 0; from < bytes.length; from += 3, to += 4) {

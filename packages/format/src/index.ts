@@ -1,3 +1,4 @@
+export * from "./abridging";
 export * from "./aiActions";
 export * from "./aiDraft";
 export * from "./aiPreview";

@@ -30,6 +30,8 @@ export interface EngineRequest<Action extends EngineAction = EngineAction> {
   id: string;
   action: Action;
   payload: EnginePayload<Action>;
+  /** An earlier reply that the host still holds, against which this one may be abridged. */
+  baseId?: string;
 }
 
 export interface EngineReply<Action extends EngineAction = EngineAction> {

@@ -1,0 +1,73 @@
+// An edit changes a topic or two of one record, yet its reply lists every record and every topic.
+// So a request may name an earlier reply, and the answer then points into that one's lists.
+import type { DocumentNode } from "./document";
+import { isRecord } from "./guards";
+import type { EngineReply } from "./protocol";
+import type { DocumentRecord, DocumentSummary } from "./records";
+
+/** The long lists of a reply that both ends hold. */
+export interface ReplyBase {
+  id: string;
+  records: readonly DocumentRecord[];
+  summaries: readonly DocumentSummary[];
+  nodes: readonly DocumentNode[];
+}
+
+/** Stands for the items of the base's list from `start` up to `end`. */
+type Run = [start: number, end: number];
+
+/** Nothing for a reply that does not tell the library's state. */
+export function baseOf(reply: EngineReply): ReplyBase | undefined {
+  if (!reply.summaries && !reply.summariesDelta) return undefined;
+  const { id, records, summaries = [], document } = reply;
+  return { id, records, summaries, nodes: document?.nodes ?? [] };
+}
+
+/** Items count as known by their identity, so they must never be changed in place. */
+function abridgeList<T>(list: readonly T[], known: readonly T[], omitted: T[]): (T | Run)[] {
+  const parts: (T | Run)[] = [];
+  let places: Map<T, number> | undefined;
+  let run: Run | undefined;
+  for (const item of list) {
+    if (run && known[run[1]] === item) run[1]++;
+    else {
+      places ??= new Map(known.map((one, index) => [one, index]));
+      const start = places.get(item);
+      run = start === undefined ? undefined : [start, start + 1];
+      parts.push(run ?? item);
+    }
+    if (run) omitted.push(item);
+  }
+  return parts;
+}
+
+/** What to send in place of the reply, and the items that it leaves out. */
+export function abridgeReply(reply: EngineReply, base: ReplyBase) {
+  const { records, summaries, document } = reply;
+  const omitted: object[] = [];
+  const abridged = {
+    ...reply,
+    records: abridgeList(records, base.records, omitted),
+    summaries: summaries && abridgeList(summaries, base.summaries, omitted),
+    document: document && { ...document, nodes: abridgeList(document.nodes, base.nodes, omitted) },
+  };
+  return { abridged, omitted };
+}
+
+function expandList(parts: unknown, known: readonly object[]): unknown {
+  if (!Array.isArray(parts)) return parts;
+  return parts.flatMap((part) => (Array.isArray(part) ? known.slice(part[0], part[1]) : part));
+}
+
+/** The whole reply. A message that was not abridged stays as it is. */
+export function expandReply(message: Record<string, unknown>, base: ReplyBase): unknown {
+  const { records, summaries, document } = message;
+  return {
+    ...message,
+    records: expandList(records, base.records),
+    summaries: expandList(summaries, base.summaries),
+    document: isRecord(document)
+      ? { ...document, nodes: expandList(document.nodes, base.nodes) }
+      : document,
+  };
+}
