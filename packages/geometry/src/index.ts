@@ -25,6 +25,6 @@ export * from "./scene/topicWidth";
 export * from "./scene/vectorPaths";
 export * from "./shapes";
 export * from "./siblings";
-export * from "./textAdvance";
+export { textAdvance } from "./textAdvance";
 export * from "./themePaint";
 export * from "./viewportGeometry";

@@ -3,15 +3,17 @@ import type { LayoutRect } from "../shapes";
 import { addPoints, ORIGIN } from "./axes";
 import { drawLink, drawMovedLink } from "./edges";
 import type { LayoutOutput } from "./layoutWithSpec";
-import { emptyRecord, moveRect, moveSegments, segmentsOf, unionOf } from "./rects";
+import { moveRect, moveSegments, segmentsOf, unionOf } from "./rects";
 import { rectAround, type Topic } from "./topic";
-import type { LayoutDecoration, LayoutEdge, NodeMeta, RectsById } from "./types";
+import type { LayoutDecoration, LayoutEdge, NodeMeta, NodePosition } from "./types";
 
 export interface PlacedLayout {
-  rects: RectsById;
+  /** In the order of the topics. */
+  positions: NodePosition[];
+  /** Where the topics that offsets have moved stood before. */
+  movedFrom: Map<string, LayoutRect>;
   /** Around the topics, their lines and the decorations. */
   bounds: LayoutRect;
-  nodeMeta: Record<string, NodeMeta>;
   edges: LayoutEdge[];
   decorations: LayoutDecoration[];
 }
@@ -30,6 +32,14 @@ function metaOf(topic: Topic): NodeMeta {
   return meta;
 }
 
+function positionOf(topic: Topic, shift: Point): NodePosition {
+  const { node, depth, width, height } = topic;
+  const x = topic.x + shift.x - width / 2;
+  const y = topic.y + shift.y - height / 2;
+  const meta = metaOf(topic);
+  return { node, depth, x, y, width, height, side: meta.collapseFlow, meta };
+}
+
 function moveDecoration(decoration: LayoutDecoration, by: Point): LayoutDecoration {
   const moved = { ...decoration, segments: moveSegments(decoration.segments, by) };
   if (decoration.rect) moved.rect = moveRect(decoration.rect, by);
@@ -46,10 +56,9 @@ export function applyOffsetsToLayoutOutput(
   { topics, lineShape }: LayoutOutput,
   offsets: ReadonlyMap<string, Point>,
 ): PlacedLayout {
-  const rects = emptyRecord<LayoutRect>();
-  const nodeMeta = emptyRecord<NodeMeta>();
+  const positions: NodePosition[] = [];
+  const movedFrom = new Map<string, LayoutRect>();
   const decorations: LayoutDecoration[] = [];
-  const boxes: LayoutRect[] = [];
   const mainEdges: LayoutEdge[] = [];
   const deeperEdges: LayoutEdge[] = [];
   const shifts = new Map<Topic | undefined, Point>();
@@ -59,18 +68,16 @@ export function applyOffsetsToLayoutOutput(
     const { id, parent, link, depth } = topic;
     const offset = offsets.get(id);
     const shift = offset ? addPoints(shiftOf(parent), offset) : shiftOf(parent);
-    if (shift !== ORIGIN) shifts.set(topic, shift);
-    const center = addPoints(topic, shift);
-    const rect = rectAround(center, topic);
-    rects[id] = rect;
-    boxes.push(rect);
-    nodeMeta[id] = metaOf(topic);
-    for (const decoration of topic.decorations) {
-      const moved = moveDecoration(decoration, center);
-      decorations.push(moved);
-      if (moved.rect) boxes.push(moved.rect);
+    if (shift !== ORIGIN) {
+      shifts.set(topic, shift);
+      movedFrom.set(id, rectAround(topic));
     }
-    const from = link && rects[link.source.id];
+    const position = positionOf(topic, shift);
+    positions.push(position);
+    for (const decoration of topic.decorations) {
+      decorations.push(moveDecoration(decoration, addPoints(topic, shift)));
+    }
+    const from = link && positions[link.source.row];
     if (!parent || !link || !from) continue;
 
     const draw = shift === shiftOf(link.source) ? drawLink : drawMovedLink;
@@ -80,12 +87,13 @@ export function applyOffsetsToLayoutOutput(
       childId: id,
       kind: link.kind,
       level: depth,
-      segments: draw(link, from, rect, lineShape),
+      segments: draw(link, from, position, lineShape),
     });
   }
   // Main branches differ in colour and share a bus or a stem: short lines go over the long ones.
   mainEdges.sort((a, b) => edgeLength(b) - edgeLength(a));
   const edges = mainEdges.concat(deeperEdges);
+  const boxes = [unionOf(positions), ...decorations.flatMap(({ rect }) => rect ?? [])];
   const bounds = unionOf(boxes, segmentsOf([...edges, ...decorations]));
-  return { rects, bounds, nodeMeta, decorations, edges };
+  return { positions, movedFrom, bounds, decorations, edges };
 }

@@ -3,19 +3,11 @@ import { rectCenter, unionRects } from "../boxes";
 import type { LayoutRect } from "../shapes";
 import { type Frame, type Framed, frameRuns, resolveRuns } from "./groupFrames";
 import { moveRect, unionOf } from "./rects";
-import type { BoundaryGeometry, LayoutNode, NodeMeta, RectsById, SummaryGeometry } from "./types";
+import type { BoundaryGeometry, NodePosition, SummaryGeometry } from "./types";
 
 export interface GroupsGeometry {
   boundaries: BoundaryGeometry[];
   summaries: SummaryGeometry[];
-}
-
-interface GroupsInput {
-  /** The visible topics in pre-order. */
-  nodes: readonly Pick<LayoutNode, "id" | "parentId">[];
-  rects: RectsById;
-  nodeMeta: Record<string, NodeMeta>;
-  groups: DocumentGroups;
 }
 
 interface Member extends Framed {
@@ -27,14 +19,19 @@ interface Member extends Framed {
 }
 
 /** The shapes of the groups around the topics as they finally stand. Outer boundaries come first. */
-export function computeGroupsGeometry(input: GroupsInput): GroupsGeometry {
+export function computeGroupsGeometry(
+  /** One tree in pre-order. */
+  positions: readonly NodePosition[],
+  groups: DocumentGroups,
+): GroupsGeometry {
   const members = new Map<string, Member>();
-  for (const { id, parentId } of input.nodes) {
-    const [rect, meta] = [input.rects[id], input.nodeMeta[id]];
-    if (!rect || !meta) continue;
+  for (const position of positions) {
+    const { node, depth, meta } = position;
+    if (!meta) continue;
+    const parentId = depth > 0 ? (node.parentId ?? null) : null;
     const parent = (parentId !== null && members.get(parentId)?.children) || [];
     const member: Member = {
-      extent: moveRect(meta.footprint, rectCenter(rect)),
+      extent: moveRect(meta.footprint, rectCenter(position)),
       summarySide: meta.summarySide,
       inTable: meta.inTable,
       parent,
@@ -43,10 +40,10 @@ export function computeGroupsGeometry(input: GroupsInput): GroupsGeometry {
       children: [],
     };
     parent.push(member);
-    members.set(id, member);
+    members.set(node.id, member);
   }
 
-  const runs = resolveRuns(input.groups, (id) => members.get(id));
+  const runs = resolveRuns(groups, (id) => members.get(id));
   const frames: Frame[] = [];
   const frame = (siblings: Member[]) => {
     const own = frameRuns(runs.get(siblings) ?? [], siblings);

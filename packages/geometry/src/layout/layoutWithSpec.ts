@@ -7,7 +7,7 @@ import type {
 } from "@velmora/format";
 import type { LayoutRect } from "../shapes";
 import { type Run, resolveRuns } from "./groupFrames";
-import { emptyRecord, unionOf } from "./rects";
+import { unionOf } from "./rects";
 import { fan } from "./structures/fan";
 import { fishbone } from "./structures/fishbone";
 import { mindMap } from "./structures/mindMap";
@@ -19,11 +19,10 @@ import {
   framesOver,
   type Gap,
   ownRect,
-  rectAround,
   type Structure,
   type Topic,
 } from "./topic";
-import type { LayoutNode, RectsById } from "./types";
+import type { SizedRow } from "./types";
 
 const across = (direction: LayoutDirection) => (direction === "left" ? "left" : "right");
 const onwards = (direction: LayoutDirection) => (direction === "down" ? "down" : "right");
@@ -43,37 +42,35 @@ const structureOf = ({ structure, direction }: LayoutSpec) => STRUCTURES[structu
 
 export interface LayoutInput {
   /** One tree in pre-order. */
-  nodes: readonly LayoutNode[];
+  rows: readonly SizedRow[];
   spec: LayoutSpec;
-  /** The structures of branches that have their own. */
-  nodeLayouts: Readonly<Record<string, LayoutSpec>>;
   lineShape: LineShape;
   gap: Gap;
   groups?: DocumentGroups;
 }
 
 export interface LayoutOutput {
-  /** Before manual offsets. */
-  rects: RectsById;
   /** All that the tree takes, groups included. It begins at the origin. */
   bounds: LayoutRect;
+  /** In pre-order, and before manual offsets. */
   topics: readonly Topic[];
   lineShape: LineShape;
 }
 
-const NO_RUNS: readonly Run[] = [];
+const NONE: readonly never[] = [];
 
-function plantTopics({ nodes, spec }: LayoutInput): Topic[] {
+function plantTopics({ rows, spec }: LayoutInput): Topic[] {
   const structure = structureOf(spec);
   const topics: Topic[] = [];
-  for (const { id, parentId, width, height } of nodes) {
-    // In pre-order the parent is the previous topic or one of its ancestors.
-    let parent = topics.at(-1);
-    while (parent && parent.id !== parentId) parent = parent.parent;
+  const path: Topic[] = [];
+  for (const { node, depth, width, height } of rows) {
+    const parent = depth > 0 ? path[depth - 1] : undefined;
     const rect = ownRect({ width, height });
     const topic: Topic = {
-      id,
-      parentId,
+      node,
+      id: node.id,
+      parentId: parent?.id ?? null,
+      row: topics.length,
       width,
       height,
       x: 0,
@@ -81,13 +78,13 @@ function plantTopics({ nodes, spec }: LayoutInput): Topic[] {
       parent,
       children: [],
       index: parent?.children.length ?? 0,
-      depth: parent ? parent.depth + 1 : 0,
+      depth,
       weight: 0,
-      runs: NO_RUNS,
+      runs: NONE,
       structure,
       standsApart: false,
       link: undefined,
-      decorations: [],
+      decorations: NONE,
       footprint: rect,
       extent: rect,
       outline: undefined,
@@ -95,13 +92,15 @@ function plantTopics({ nodes, spec }: LayoutInput): Topic[] {
       inTable: false,
     };
     parent?.children.push(topic);
+    path[depth] = topic;
     topics.push(topic);
   }
   return topics;
 }
 
 /** A branch's own structure holds, unless it only repeats the table that the branch is in. */
-function adoptStructure(topic: Topic, inherited: Structure, spec: LayoutSpec | undefined) {
+function adoptStructure(topic: Topic, inherited: Structure) {
+  const spec = topic.children.length > 0 ? topic.node.layoutOverride : undefined;
   const own = spec && structureOf(spec);
   const repeatsTable = own?.table && own.table === inherited.table;
   topic.structure = own && !repeatsTable ? own : inherited;
@@ -109,14 +108,12 @@ function adoptStructure(topic: Topic, inherited: Structure, spec: LayoutSpec | u
 }
 
 /** Gives every topic its structure, from the top down. */
-function chooseStructures(topics: readonly Topic[], { nodeLayouts }: LayoutInput) {
-  const ownSpec = ({ id, children }: Topic) => (children.length > 0 ? nodeLayouts[id] : undefined);
+function chooseStructures(topics: readonly Topic[]) {
   for (const topic of topics) {
-    if (!topic.parent) adoptStructure(topic, topic.structure, ownSpec(topic));
+    if (!topic.parent) adoptStructure(topic, topic.structure);
     if (topic.children.length === 0) continue;
     const inherited = topic.structure.handDown(topic);
-    for (const child of topic.children)
-      adoptStructure(child, inherited(child.index), ownSpec(child));
+    for (const child of topic.children) adoptStructure(child, inherited(child.index));
   }
 }
 
@@ -125,7 +122,7 @@ function assignRuns(topics: readonly Topic[], groups: DocumentGroups): readonly 
   const byId = new Map(topics.map((topic) => [topic.id, topic]));
   const runs = resolveRuns(groups, (id) => byId.get(id));
   for (const [parent, own] of runs) if (parent) parent.runs = own;
-  return runs.get(undefined) ?? NO_RUNS;
+  return runs.get(undefined) ?? NONE;
 }
 
 /** Lays one tree out. Every pass is a loop over the pre-order, so depth costs no stack. */
@@ -134,13 +131,13 @@ export function layoutWithSpec(input: LayoutInput): LayoutOutput {
   const topics = plantTopics(input);
   const childrenFirst = [...topics].reverse();
   const tops = topics.slice(0, 1);
-  const outerRuns = groups ? assignRuns(topics, groups) : NO_RUNS;
+  const outerRuns = groups ? assignRuns(topics, groups) : NONE;
 
   for (const topic of childrenFirst) {
     topic.weight = Math.max(topic.weight, topic.height + gap.y);
     if (topic.parent) topic.parent.weight += topic.weight;
   }
-  chooseStructures(topics, input);
+  chooseStructures(topics);
   for (const topic of childrenFirst) {
     if (topic.children.length === 0 || !topic.structure.arrange) continue;
     topic.structure.arrange(topic, gap);
@@ -152,11 +149,9 @@ export function layoutWithSpec(input: LayoutInput): LayoutOutput {
     ...tops.map(({ extent }) => extent),
     ...frames.map(({ bounds }) => bounds),
   ]);
-  const rects = emptyRecord<LayoutRect>();
   for (const topic of topics) {
     topic.x += topic.parent?.x ?? -whole.x;
     topic.y += topic.parent?.y ?? -whole.y;
-    rects[topic.id] = rectAround(topic, topic);
   }
-  return { rects, bounds: { ...whole, x: 0, y: 0 }, topics, lineShape };
+  return { bounds: { ...whole, x: 0, y: 0 }, topics, lineShape };
 }

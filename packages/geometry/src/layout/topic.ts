@@ -5,7 +5,7 @@ import { type Axes, OPPOSITE, pointAt, sizeAlong, toBox, toRect } from "./axes";
 import { frameRuns, type Run } from "./groupFrames";
 import type { Outline } from "./outline";
 import { moveRect, unionOf } from "./rects";
-import type { EdgeKind, LayoutDecoration, LayoutNode, Side } from "./types";
+import type { EdgeKind, LayoutDecoration, Side, SizedRow } from "./types";
 
 export interface Gap {
   /** Between a parent and its children. */
@@ -44,11 +44,16 @@ export interface Link {
  * A topic while it is laid out. (x, y) is its centre, measured from its parent's until the whole
  * tree stands. Its rectangles and lines are measured from its own centre.
  */
-export interface Topic extends LayoutNode, Point {
+export interface Topic extends SizedRow, Point {
+  id: string;
+  /** Null at the top. */
+  parentId: string | null;
+  /** Its place in the tree's pre-order. */
+  row: number;
   parent: Topic | undefined;
   children: Topic[];
+  /** Its place among its siblings. */
   index: number;
-  depth: number;
   /** The height of its leaves in one stack: a guess at the subtree's, known before any layout. */
   weight: number;
   runs: readonly Run[];
@@ -56,7 +61,7 @@ export interface Topic extends LayoutNode, Point {
   /** Whether it departs from the structure that its parent hands down. */
   standsApart: boolean;
   link?: Link;
-  decorations: LayoutDecoration[];
+  decorations: readonly LayoutDecoration[];
   footprint: LayoutRect;
   /** Holds the footprints and group frames of the whole subtree. */
   extent: LayoutRect;
@@ -70,7 +75,7 @@ export function ownRect({ width, height }: { width: number; height: number }): L
   return { x: -width / 2, y: -height / 2, width, height };
 }
 
-export function rectAround({ x, y }: Point, { width, height }: Topic): LayoutRect {
+export function rectAround({ x, y, width, height }: Topic): LayoutRect {
   return { x: x - width / 2, y: y - height / 2, width, height };
 }
 
@@ -87,7 +92,7 @@ export function occupy(topic: Topic, rect: LayoutRect) {
 }
 
 export function decorate(topic: Topic, decoration: LayoutDecoration) {
-  topic.decorations.push(decoration);
+  topic.decorations = [...topic.decorations, decoration];
   if (decoration.rect) occupy(topic, decoration.rect);
   else occupy(topic, unionOf([], decoration.segments));
 }

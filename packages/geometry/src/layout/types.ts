@@ -1,4 +1,4 @@
-import type { DocumentGroup } from "@velmora/format";
+import type { DocumentGroup, DocumentNode } from "@velmora/format";
 import type { CubicSegment, LayoutRect } from "../shapes";
 
 export type Side = "right" | "left" | "down" | "up";
@@ -6,12 +6,20 @@ export type Side = "right" | "left" | "down" | "up";
 export type RectsById = Record<string, LayoutRect>;
 export type ParentsById = Record<string, string | null>;
 
-export interface LayoutNode {
-  id: string;
-  /** Null at the top. */
-  parentId: string | null;
+export interface TreeRow {
+  node: DocumentNode;
+  /** 0 for the top of every tree. */
+  depth: number;
+}
+
+export interface SizedRow extends TreeRow {
   width: number;
   height: number;
+}
+
+export interface NodePosition extends TreeRow, LayoutRect {
+  side: Side | "center";
+  meta?: NodeMeta;
 }
 
 export interface NodeMeta {

@@ -1,5 +1,5 @@
 import { DEFAULT_IMAGE_LAYOUT, type DocumentNode } from "@velmora/format";
-import { textAdvance } from "../textAdvance";
+import { advanceOf, textAdvance } from "../textAdvance";
 
 const ROOT = { fontSize: 22, minWidth: 176, maxWidth: 320 };
 const BRANCH = { fontSize: 17, minWidth: 128, maxWidth: 280 };
@@ -7,6 +7,7 @@ const LEAF = { fontSize: 15, minWidth: 112, maxWidth: 280 };
 const TEXT = { across: 36, down: 24, minWrapWidth: 40, lineHeight: 1.5 };
 const NOTE = { characters: 48, fontSize: 12, baseWidth: 30, height: 21 };
 const IMAGE = { across: 4, down: 10, textGap: 10, minMargins: 80 };
+const LINE_FEED = 0x0a;
 const DRAWN_IMAGE_TYPES = ["image/png", "image/jpeg", "image/gif", "image/webp"];
 
 export interface NodeSizeOptions {
@@ -54,9 +55,10 @@ export function countNodeImages(
 function countLines(title: string, fontSize: number, wrapWidth: number): number {
   let lines = 1;
   let used = 0;
-  for (const character of title) {
-    const advance = character === "\n" ? 0 : textAdvance(character, fontSize);
-    if (character === "\n" || used + advance > wrapWidth) {
+  for (let at = 0; at < title.length; at++) {
+    const code = title.charCodeAt(at);
+    const advance = code === LINE_FEED ? 0 : advanceOf(code, fontSize);
+    if (code === LINE_FEED || used + advance > wrapWidth) {
       lines++;
       used = 0;
     }

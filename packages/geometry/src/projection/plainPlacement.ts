@@ -1,10 +1,11 @@
 import { MAP_LAYOUT } from "@velmora/tokens";
 import { applyCanvasOffsets } from "../layout/offsets";
-import { boundsOfRects, emptyRecord, unionOf } from "../layout/rects";
-import type { RectsById } from "../layout/types";
+import { unionOf } from "../layout/rects";
+import type { NodePosition, SizedRow } from "../layout/types";
 import type { LayoutRect } from "../shapes";
-import { canvasSize, type SizedRow, type SizedSheet } from "./sheet";
-import type { NodePosition, Placement } from "./types";
+import { parentsOf, rectsOf } from "./lookups";
+import { canvasSize, type SizedSheet } from "./sheet";
+import type { Placement } from "./types";
 
 const { parentGap, siblingGap, padding } = MAP_LAYOUT;
 
@@ -84,12 +85,6 @@ function arrange({ trees, direction, rootId }: SizedSheet): NodePosition[] {
   return stack(tops, direction === "left" ? "left" : "right", 0, 0, siblingGap);
 }
 
-function rectsOf(positions: readonly NodePosition[]): RectsById {
-  const rects = emptyRecord<LayoutRect>();
-  for (const { node, x, y, width, height } of positions) rects[node.id] = { x, y, width, height };
-  return rects;
-}
-
 function shift(rects: readonly LayoutRect[], x: number, y: number) {
   for (const rect of rects) {
     rect.x += x;
@@ -102,17 +97,17 @@ export function plainPlacement(sheet: SizedSheet): Placement {
   const positions = arrange(sheet);
   const automatic = unionOf(positions);
   shift(positions, padding - automatic.x, padding - automatic.y);
-  const baseRects = rectsOf(positions);
 
-  if (sheet.offsets.size > 0) {
-    const { rects } = applyCanvasOffsets(baseRects, sheet.parents, sheet.offsets);
+  const baseRects = sheet.offsets.size > 0 ? rectsOf(positions) : undefined;
+  const movedFrom = new Map(Object.entries(baseRects ?? {}));
+  if (baseRects) {
+    const { rects } = applyCanvasOffsets(baseRects, parentsOf(positions), sheet.offsets);
     for (const position of positions) Object.assign(position, rects[position.node.id]);
-    const { x, y } = boundsOfRects(rects);
-    const everything = [...positions, ...Object.values(baseRects)];
+    const { x, y } = unionOf(positions);
+    const everything = [...positions, ...movedFrom.values()];
     shift(everything, Math.max(0, padding - x), Math.max(0, padding - y));
   }
-  const placedRects = sheet.offsets.size > 0 ? rectsOf(positions) : baseRects;
   const { x, y, width, height } = unionOf(positions);
   const size = canvasSize(x + width, y + height);
-  return { positions, baseRects, placedRects, boundaries: [], summaries: [], ...size };
+  return { positions, movedFrom, boundaries: [], summaries: [], ...size };
 }

@@ -2,17 +2,16 @@ import {
   type BaseDirection,
   type DocumentNode,
   fallbackBaseDirection,
-  type LayoutSpec,
   legacyDirectionToSpec,
   type Point,
 } from "@velmora/format";
 import { MAP_LAYOUT } from "@velmora/tokens";
-import { emptyRecord } from "../layout/rects";
+import type { SizedRow, TreeRow } from "../layout/types";
+import { withLookups } from "./lookups";
 import { estimateNodeSize } from "./nodeSize";
 import { plainPlacement } from "./plainPlacement";
-import type { SizedRow } from "./sheet";
 import { structuredPlacement } from "./structuredPlacement";
-import type { ProjectTreeOptions, TreeProjection, TreeRow } from "./types";
+import type { ProjectTreeOptions, TreeProjection } from "./types";
 import { visibleTree } from "./visibleTree";
 
 const { nodeWidth, nodeHeight, rootNodeHeight, padding, parentGap } = MAP_LAYOUT;
@@ -63,20 +62,18 @@ export function projectTree(
   const trees = sizeTrees(visible.rows, rootId, cap, options);
 
   const offsets = new Map<string, Point>();
-  const nodeLayouts = emptyRecord<LayoutSpec>();
   for (const { node } of visible.rows) {
     if (node.canvasOffset?.x || node.canvasOffset?.y) offsets.set(node.id, node.canvasOffset);
-    if (node.layoutOverride) nodeLayouts[node.id] = node.layoutOverride;
   }
   const hasGroups = options.groups?.boundaries.length || options.groups?.summaries.length;
   const groups = hasGroups ? options.groups : undefined;
-  const structured = layoutSpec || groups || Object.keys(nodeLayouts).length > 0;
+  const structured = layoutSpec || groups || visible.rows.some(({ node }) => node.layoutOverride);
 
-  const sheet = { rootId, trees, parents: visible.parents, direction, offsets };
+  const sheet = { rootId, trees, direction, offsets };
   const spec = layoutSpec ?? legacyDirectionToSpec(direction);
   const placement =
     structured && trees.length > 0
-      ? structuredPlacement(sheet, { spec, nodeLayouts, lineShape, groups })
+      ? structuredPlacement(sheet, { spec, lineShape, groups })
       : plainPlacement(sheet);
-  return { ...visible, ...placement, nodeWidth: cap ?? nodeWidth };
+  return withLookups({ ...visible, ...placement, nodeWidth: cap ?? nodeWidth });
 }

@@ -1,19 +1,12 @@
 import type { BaseDirection, Point } from "@velmora/format";
 import { MAP_LAYOUT } from "@velmora/tokens";
-import type { ParentsById } from "../layout/types";
-import type { TreeRow } from "./types";
-
-export interface SizedRow extends TreeRow {
-  width: number;
-  height: number;
-}
+import type { SizedRow } from "../layout/types";
 
 /** What both ways of placing a sheet start from. */
 export interface SizedSheet {
   rootId: string;
   /** Each in pre-order, the main root's first. */
   trees: SizedRow[][];
-  parents: ParentsById;
   direction: BaseDirection;
   /** Only those that move something. */
   offsets: ReadonlyMap<string, Point>;

@@ -9,37 +9,32 @@ import { MAP_LAYOUT } from "@velmora/tokens";
 import { applyOffsetsToLayoutOutput } from "../layout/applyOffsets";
 import { boundsWithGroups, computeGroupsGeometry } from "../layout/groupsGeometry";
 import { layoutWithSpec } from "../layout/layoutWithSpec";
-import { emptyRecord, moveRect, segmentsOf, unionOf } from "../layout/rects";
+import { moveRect, unionOf } from "../layout/rects";
+import type { SizedRow } from "../layout/types";
 import type { CubicSegment, LayoutRect } from "../shapes";
-import { canvasSize, type SizedRow, type SizedSheet } from "./sheet";
-import type { NodePosition, Placement } from "./types";
+import { canvasSize, type SizedSheet } from "./sheet";
+import type { Placement } from "./types";
 
 const { parentGap, siblingGap, padding } = MAP_LAYOUT;
 
 interface Styling {
   spec: LayoutSpec;
-  nodeLayouts: Record<string, LayoutSpec>;
   lineShape: LineShape;
   groups?: DocumentGroups;
 }
 
 /** One tree with its groups, in a frame of its own. */
 function layOutTree(rows: readonly SizedRow[], sheet: SizedSheet, styling: Styling) {
-  const nodes = rows.map(({ node, depth, width, height }) => {
-    return { id: node.id, parentId: depth === 0 ? null : (node.parentId ?? null), width, height };
-  });
-  const isMain = nodes[0]?.id === sheet.rootId;
+  const isMain = rows[0]?.node.id === sheet.rootId;
   const spec = isMain ? styling.spec : legacyDirectionToSpec(sheet.direction);
-  const base = layoutWithSpec({ ...styling, nodes, spec, gap: { x: parentGap, y: siblingGap } });
+  const base = layoutWithSpec({ ...styling, rows, spec, gap: { x: parentGap, y: siblingGap } });
   const placed = applyOffsetsToLayoutOutput(base, sheet.offsets);
   const groups = styling.groups
-    ? computeGroupsGeometry({ ...placed, nodes, groups: styling.groups })
+    ? computeGroupsGeometry(placed.positions, styling.groups)
     : { boundaries: [], summaries: [] };
   return {
     ...placed,
     ...groups,
-    rows,
-    baseRects: base.rects,
     baseHeight: base.bounds.height,
     bounds: boundsWithGroups(placed.bounds, groups),
   };
@@ -64,12 +59,10 @@ function shiftTree(tree: Tree, { x, y }: Point) {
     segment.x2 += x;
     segment.y2 += y;
   };
-  for (const { node } of tree.rows) {
-    shiftRect(tree.baseRects[node.id]);
-    shiftRect(tree.rects[node.id]);
-  }
-  segmentsOf(tree.edges).forEach(shiftSegment);
-  segmentsOf(tree.decorations).forEach(shiftSegment);
+  tree.positions.forEach(shiftRect);
+  tree.movedFrom.forEach(shiftRect);
+  for (const { segments } of tree.edges) segments.forEach(shiftSegment);
+  for (const { segments } of tree.decorations) segments.forEach(shiftSegment);
   for (const { rect } of tree.decorations) shiftRect(rect);
   for (const { rect, titleRect } of tree.boundaries) [rect, titleRect].forEach(shiftRect);
   for (const { boxRect, braceSegments } of tree.summaries) {
@@ -78,24 +71,9 @@ function shiftTree(tree: Tree, { x, y }: Point) {
   }
 }
 
-function positionsOf({ rows, rects, nodeMeta }: Tree, rootId: string): NodePosition[] {
-  const positions: NodePosition[] = [];
-  for (const { node, depth } of rows) {
-    const rect = rects[node.id];
-    const meta = nodeMeta[node.id];
-    if (!rect || !meta) continue;
-    const { x, y, width, height } = rect;
-    const side = node.id === rootId ? "center" : meta.collapseFlow;
-    positions.push({ node, depth, x, y, width, height, side, meta });
-  }
-  return positions;
-}
-
-/** Gathers the trees' records in the first, which is by far the largest. */
-function mergeRecords<T>(records: readonly Record<string, T>[]): Record<string, T> {
-  const [merged = emptyRecord<T>(), ...further] = records;
-  for (const record of further) Object.assign(merged, record);
-  return merged;
+/** Nearly every sheet is one tree, whose long lists need no copy. */
+function joined<T>(lists: T[][]): T[] {
+  return lists.length === 1 && lists[0] ? lists[0] : lists.flat();
 }
 
 /** Places a sheet in its structure, one tree below the other. */
@@ -112,13 +90,13 @@ export function structuredPlacement(sheet: SizedSheet, styling: Styling): Placem
   for (const { tree, top } of stacked) {
     shiftTree(tree, { x: padding - bounds.x, y: top + padding - bounds.y });
   }
+  const positions = joined(trees.map((tree) => tree.positions));
+  if (positions[0]?.node.id === sheet.rootId) positions[0].side = "center";
   return {
-    positions: trees.flatMap((tree) => positionsOf(tree, sheet.rootId)),
-    baseRects: mergeRecords(trees.map((tree) => tree.baseRects)),
-    placedRects: mergeRecords(trees.map((tree) => tree.rects)),
-    nodeMeta: mergeRecords(trees.map((tree) => tree.nodeMeta)),
-    layoutEdges: trees.flatMap((tree) => tree.edges),
-    decorations: trees.flatMap((tree) => tree.decorations),
+    positions,
+    movedFrom: new Map(trees.flatMap((tree) => [...tree.movedFrom])),
+    layoutEdges: joined(trees.map((tree) => tree.edges)),
+    decorations: joined(trees.map((tree) => tree.decorations)),
     boundaries: trees.flatMap((tree) => tree.boundaries),
     summaries: trees.flatMap((tree) => tree.summaries),
     ...canvasSize(padding + bounds.width, padding + bounds.height),

@@ -2,7 +2,6 @@ import type {
   BaseDirection,
   DocumentAsset,
   DocumentGroups,
-  DocumentNode,
   LayoutSpec,
   LineShape,
 } from "@velmora/format";
@@ -11,10 +10,11 @@ import type {
   LayoutDecoration,
   LayoutEdge,
   NodeMeta,
+  NodePosition,
   ParentsById,
   RectsById,
-  Side,
   SummaryGeometry,
+  TreeRow,
 } from "../layout/types";
 import type { LayoutRect } from "../shapes";
 
@@ -37,17 +37,6 @@ export interface ProjectTreeOptions {
   lineShape?: LineShape;
 }
 
-export interface TreeRow {
-  node: DocumentNode;
-  /** 0 for the top of every tree. */
-  depth: number;
-}
-
-export interface NodePosition extends TreeRow, LayoutRect {
-  side: Side | "center";
-  meta?: NodeMeta;
-}
-
 /** What a sheet shows, before anything is placed. */
 export interface VisibleTree {
   /** The visible topics in pre-order, the main root's tree first. */
@@ -55,16 +44,13 @@ export interface VisibleTree {
   /** How many descendants each collapsed topic hides. */
   hiddenCounts: Map<string, number>;
   childCounts: Map<string, number>;
-  parents: ParentsById;
 }
 
 export interface Placement {
   positions: NodePosition[];
-  /** Before manual offsets. */
-  baseRects: RectsById;
-  placedRects: RectsById;
-  /** These three are absent for a sheet that has nothing but a direction. */
-  nodeMeta?: Record<string, NodeMeta>;
+  /** Where the topics that manual offsets have moved stood before. */
+  movedFrom: ReadonlyMap<string, LayoutRect>;
+  /** These two are absent for a sheet that has nothing but a direction. */
   layoutEdges?: LayoutEdge[];
   decorations?: LayoutDecoration[];
   boundaries: BoundaryGeometry[];
@@ -73,7 +59,14 @@ export interface Placement {
   height: number;
 }
 
+/** The records by id are made when first read: drawing needs none of them, and they are dear. */
 export interface TreeProjection extends VisibleTree, Placement {
   /** The width cap in force, else the standard topic width. */
   nodeWidth: number;
+  readonly parents: ParentsById;
+  /** Before manual offsets. */
+  readonly baseRects: RectsById;
+  readonly placedRects: RectsById;
+  /** Absent for a sheet that has nothing but a direction. */
+  readonly nodeMeta?: Record<string, NodeMeta>;
 }

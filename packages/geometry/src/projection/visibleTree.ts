@@ -1,7 +1,7 @@
 import type { DocumentNode } from "@velmora/format";
-import { emptyRecord } from "../layout/rects";
+import type { TreeRow } from "../layout/types";
 import { childrenByParent } from "../siblings";
-import type { TreeRow, VisibleTree } from "./types";
+import type { VisibleTree } from "./types";
 
 /**
  * The rows of a sheet, which is all that an outline needs. A topic that the root does not lead to
@@ -15,34 +15,36 @@ export function visibleTree(
   const children = childrenByParent(nodes);
   const rows: TreeRow[] = [];
   const hiddenCounts = new Map<string, number>();
-  const shown = new Map<string, boolean>();
+  const visited = new Set<string>();
 
-  const visit = (top: DocumentNode) => {
-    const pending: (TreeRow & { hiddenBy?: string })[] = [{ node: top, depth: 0 }];
-    for (let next = pending.pop(); next; next = pending.pop()) {
-      const { node, depth } = next;
-      if (shown.has(node.id)) continue;
-      shown.set(node.id, next.hiddenBy === undefined);
-      if (next.hiddenBy === undefined) rows.push({ node, depth });
-      else hiddenCounts.set(next.hiddenBy, (hiddenCounts.get(next.hiddenBy) ?? 0) + 1);
-
-      const hiddenBy = next.hiddenBy ?? (collapsedIds?.has(node.id) ? node.id : undefined);
-      const below = children.get(node.id);
+  /** Goes through what is new of a branch in pre-order, and below a topic only when told to. */
+  const walk = (top: DocumentNode, enter: (row: TreeRow) => boolean) => {
+    const pending: TreeRow[] = [{ node: top, depth: 0 }];
+    for (let row = pending.pop(); row; row = pending.pop()) {
+      const { node, depth } = row;
+      if (visited.has(node.id)) continue;
+      visited.add(node.id);
+      const below = enter(row) ? children.get(node.id) : undefined;
       if (!below) continue;
-      for (const child of [...below].reverse()) {
-        pending.push({ node: child, depth: depth + 1, hiddenBy });
-      }
+      for (const child of [...below].reverse()) pending.push({ node: child, depth: depth + 1 });
     }
   };
+  const hideBelow = (id: string) => {
+    const before = visited.size;
+    for (const child of children.get(id) ?? []) walk(child, () => true);
+    if (visited.size > before) hiddenCounts.set(id, visited.size - before);
+  };
+  const show = (row: TreeRow) => {
+    rows.push(row);
+    const collapsed = collapsedIds?.has(row.node.id);
+    if (collapsed) hideBelow(row.node.id);
+    return !collapsed;
+  };
   const root = nodes.find(({ id }) => id === rootId);
-  if (root) visit(root);
-  if (shown.size < nodes.length) nodes.forEach(visit);
+  if (root) walk(root, show);
+  if (visited.size < nodes.length) for (const node of nodes) walk(node, show);
 
-  const parents = emptyRecord<string | null>();
-  for (const { node } of rows) {
-    parents[node.id] = node.parentId && shown.get(node.parentId) ? node.parentId : null;
-  }
   const childCounts = new Map<string, number>();
   for (const [id, list] of children) childCounts.set(id, list.length);
-  return { rows, hiddenCounts, childCounts, parents };
+  return { rows, hiddenCounts, childCounts };
 }

@@ -12,9 +12,10 @@ import type {
   BoundaryGeometry,
   LayoutDecoration,
   LayoutEdge,
+  NodePosition,
   SummaryGeometry,
 } from "../layout/types";
-import type { NodePosition, TreeProjection } from "../projection/types";
+import type { TreeProjection } from "../projection/types";
 import { relationArrowheadPath } from "../relations/arrowhead";
 import { placeRelationLabel, relationLabelText } from "../relations/label";
 import { mindmapRelationCubic } from "../relations/route";
@@ -68,11 +69,12 @@ export function sheetDirection({
 
 /** Leaves out the relations with an end that is not shown. */
 function routeRelations(
-  { positions, placedRects: rects }: TreeProjection,
+  projection: TreeProjection,
   relations: readonly DocumentRelation[],
   direction: BaseDirection,
 ): RoutedRelation[] {
   if (relations.length === 0) return [];
+  const { positions, placedRects: rects } = projection;
   const parents = positions.map(({ node }) => [node.id, node.parentId] as const);
   const routes = computeSheetRelationGeometries({ relations, rects, parents, direction });
   const nodes = Object.values(rects);

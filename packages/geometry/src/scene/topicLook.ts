@@ -1,7 +1,6 @@
 import type { DocumentNode, NodeLink } from "@velmora/format";
 import { MAP_LAYOUT, type PaletteColors } from "@velmora/tokens";
-import type { NodeMeta } from "../layout/types";
-import type { TreeRow } from "../projection/types";
+import type { NodeMeta, TreeRow } from "../layout/types";
 import type { MapThemePaint } from "../themePaint";
 
 /** From a topic's outer edge to its content, whatever the border. */

@@ -1,4 +1,4 @@
-import type { TreeRow } from "../projection/types";
+import type { TreeRow } from "../layout/types";
 import { textAdvance } from "../textAdvance";
 import { shortLinkLabel, TOPIC_INSET, topicFont } from "./topicLook";
 

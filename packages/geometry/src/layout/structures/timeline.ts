@@ -87,7 +87,8 @@ function drawAxis(topic: Topic, axes: Axes) {
     ...polyline([at(-halfWidth, tip - length), at(0, tip), at(halfWidth, tip - length)]),
   ];
   // The arrow follows the last milestone when that is moved, but is no part of a group around it.
-  source.decorations.push({ kind: "timeline-axis", segments, branchRootId: topic.id });
+  const arrow = { kind: "timeline-axis", segments, branchRootId: topic.id } as const;
+  source.decorations = [...source.decorations, arrow];
   occupy(topic, toRect(axes, { u0: -halfWidth, u1: halfWidth, v0: from, v1: tip }));
 }
 
