@@ -107,15 +107,14 @@ test("saving after the engine's death does not hide that it needs a restart", as
 
 test.each<[string, (device: Device) => Promise<unknown>]>([
   ["an edit", ({ actions }) => actions.createDocument()],
-  ["a deletion", ({ actions }) => actions.purgeTrashDocument("jor-doc-seed")],
+  ["a deletion", ({ core }) => core.runAction("deleteRecord", { id: "jor-doc-seed" })],
   ["sync", ({ core }) => core.runBackgroundEngineOperation("create", {}, { persist: true })],
 ])("a page that reloaded unnoticed does not erase the library through %s", async (_, change) => {
   const device = await startDevice();
   await device.createMap("计划");
   device.page.reload();
-  await device.settle();
-
   expect(await change(device)).toMatchObject({ ok: false });
+  await device.settle();
   expect(await retried(device)).toMatchObject({ document: { title: "计划" } });
   await device.restart();
   expect(titlesOf(device)).toEqual(["计划", "项目梳理"]);

@@ -61,6 +61,8 @@ export class Hydration {
 
   /** Runs once per readiness, however often the page announces itself. */
   async hydrateEngine(): Promise<void> {
+    // The announcement may come from a page that was loaded anew. Its answer will show that.
+    if (this.attempt?.finished) void runAction(this.runtime, "snapshot", {});
     if (this.attempt) return;
     const attempt = { finished: false };
     this.attempt = attempt;
