@@ -139,3 +139,19 @@ test("a read-only map offers nothing that would change it", async ({ page }) => 
   await expect(page.getByTestId("jor-structure-option-tree")).toBeDisabled();
   await expect(page.getByTestId(/^jor-(create-sheet|sheet-start-rename)/)).toHaveCount(0);
 });
+
+test("picked topics move together, and one undo brings them back", async ({ page }) => {
+  await pressTopic(page, "目标");
+  await chooseFromTopicMenu(page, "jor-menu-multi-select");
+  await pressTopic(page, "风险");
+  await press(page, "jor-batch-move");
+  await page
+    .getByTestId(/^jor-move-target-/)
+    .getByText("分工")
+    .click();
+  await expect(page.getByTestId("jor-batch-dock")).toHaveCount(0);
+  const sides = () => Promise.all(["目标", "风险"].map((title) => sideOf(page, title, "分工")));
+  await expect.poll(sides).toEqual(["right", "right"]);
+  await press(page, "jor-undo");
+  await expect.poll(sides).toEqual(["above", "below"]);
+});
