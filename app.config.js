@@ -54,5 +54,6 @@ module.exports = {
     ],
     "./scripts/withRootName.js",
     "./scripts/withKeyEvents.js",
+    "./scripts/withPlainHttp.js",
   ],
 };

@@ -46,7 +46,6 @@ export class Runtime implements CoreState {
   currentRecords: readonly DocumentRecord[] | null = null;
   currentSummaries: readonly DocumentSummary[] = [];
   unsavedReply: EngineReply | null = null;
-  /** A request went unanswered since the last commit, so the engine may hold more than the store. */
   replyMissed = false;
   /** The only records that a reply may lack. */
   readonly deletionsAsked = new Set<unknown>();

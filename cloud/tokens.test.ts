@@ -1,8 +1,16 @@
+import { base64ToBytes, EXPORT_FORMATS, type ExportPayload } from "@velmora/format";
+import { strFromU8, unzipSync } from "fflate";
 import { expect, test } from "vitest";
 import { TEST_PASSWORD } from "@/tests/service/service";
 import { ANNA, BEN, liveDevice } from "@/tests/support/cloudDevices";
 import { serviceForTest } from "@/tests/support/cloudService";
 import { succeeds } from "@/tests/support/device";
+
+/** A package is an archive, in whose compressed bytes no search would find anything. */
+function textsIn({ text, bytesBase64 = "" }: ExportPayload): string[] {
+  if (text !== undefined) return [text];
+  return Object.values(unzipSync(base64ToBytes(bytesBase64))).map((file) => strFromU8(file));
+}
 
 test("tokens stay in the credential store, and go to their own service only", async () => {
   const [home, other] = [await serviceForTest(), await serviceForTest()];
@@ -13,7 +21,7 @@ test("tokens stay in the credential store, and go to their own service only", as
   const phone = await liveDevice(home, ANNA);
   const { actions, core, modules } = phone;
   const secrets = [TEST_PASSWORD, core.sync.accountSession?.token ?? ""];
-  const id = await phone.createMap("计划");
+  const id = await phone.createMap("计划", ["设计"]);
   modules.files.deviceFiles.willPick("草图.png", "sketch");
   await succeeds(actions.attachNodeImage(phone.document.rootId));
   await modules.storage.saveStageAsync(id, JSON.stringify({ updatedAt: "2026-01-01T00:00:00Z" }));
@@ -40,10 +48,18 @@ test("tokens stay in the credential store, and go to their own service only", as
     ({ text, bytesBase64 = "" }) => text ?? atob(bytesBase64),
   );
   expect(backups).toEqual([expect.stringContaining(id)]);
+  const exported: string[] = [];
+  // A picture and a PDF are painted from the SVG, on a canvas that only a browser has.
+  for (const format of EXPORT_FORMATS.filter((format) => format !== "png" && format !== "pdf")) {
+    const { payload } = await succeeds(actions.exportDocument({ id, format, scope: "document" }));
+    exported.push(textsIn(payload).join());
+    expect(exported.at(-1)).toContain("设计");
+  }
   const exposed = JSON.stringify([
     [...phone.store.entries],
     phone.model,
     backups,
+    exported,
     // The engine makes every export, and knows nothing but what it was sent.
     phone.page.requests,
     storageUploads,

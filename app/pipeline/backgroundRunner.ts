@@ -50,7 +50,12 @@ export function runBackgroundEngineOperation<Action extends EngineAction>(
   runtime: Runtime,
   action: Action,
   payload: EnginePayload<Action>,
-  { beforeRequest, persist = false, immediateUi = false }: BackgroundOptions<Action> = {},
+  {
+    beforeRequest,
+    beforeCommit,
+    persist = false,
+    immediateUi = false,
+  }: BackgroundOptions<Action> = {},
 ): Promise<EngineOperationResult<Action>> {
   const task = async (): Promise<EngineOperationResult<Action>> => {
     if (!isAvailable(runtime)) return failure("本地引擎忙碌中，稍后自动继续同步。");
@@ -64,6 +69,7 @@ export function runBackgroundEngineOperation<Action extends EngineAction>(
       : runtime.bridge.requestEngine(action, sent));
     if (!answer.ok) return failure(answer.message || "后台同步引擎操作未完成。");
     const reply = withCompleteLists(runtime, answer);
+    if (beforeCommit) await beforeCommit(reply);
     if (persist) await persistReply(runtime, reply, immediateUi);
     return { ok: true, reply };
   };

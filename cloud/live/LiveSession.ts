@@ -65,7 +65,7 @@ export class LiveSession {
   }
 
   /** Points the channel at the open document, if the account's cloud has that. */
-  joinLiveDocument({ forceRejoin = false } = {}): void {
+  private joinLiveDocument({ forceRejoin = false } = {}): void {
     const openId = this.core.latestModel.document?.id;
     const scheduledId = this.pusher.scheduledDocumentId;
     if (scheduledId && scheduledId !== openId) {
@@ -73,7 +73,7 @@ export class LiveSession {
       requestPassNow(this.core, "edit");
     }
 
-    const target = openId ? this.targetOf(openId) : null;
+    const target = this.openTarget;
     const leftId = this.followedId;
     this.followedId = target?.documentId;
     if (leftId && leftId !== this.followedId) this.mayHaveMissedNews = true;
@@ -83,14 +83,23 @@ export class LiveSession {
     else this.presence.stop();
   }
 
+  /** Also lets go of an open document that was trashed, or whose cloud copy is gone. */
+  followOpenDocument(): void {
+    if (this.openTarget?.documentId !== this.followedId) this.joinLiveDocument();
+  }
+
   /** A push or a pull has given the document a new mark, from which live editing can go on. */
   transferred(documentId: string): void {
     this.joinLiveDocument({ forceRejoin: true });
     this.recheck(documentId);
   }
 
-  private targetOf(documentId: string): LiveSyncTarget | null {
+  private get openTarget(): LiveSyncTarget | null {
     const { core, account } = this;
+    const documentId = core.latestModel.document?.id;
+    // A map restored from a backup may still have its mark, and must not go up by itself.
+    if (!documentId || core.sync.autoSyncMeta.localOnlyDocumentIds.includes(documentId))
+      return null;
     const mark = boundMarkOf(core, documentId, account);
     if (!mark || documentId === BUILTIN_SEED_DOCUMENT_ID) return null;
     if (isTrashedOrPendingTrash(core, documentId, account)) return null;

@@ -13,9 +13,9 @@ export class LiveSync {
 
   constructor(core: Core) {
     this.core = core;
-    core.on("modelChanged", (model, previous) => {
+    core.on("modelChanged", () => {
       this.ensureLiveSyncChannel();
-      if (model.document?.id !== previous.document?.id) this.session?.joinLiveDocument();
+      this.session?.followOpenDocument();
     });
     core.on("documentTransferred", (id) => this.session?.transferred(id));
     core.on("foregroundChanged", () => this.followDevice());
@@ -59,7 +59,7 @@ export class LiveSync {
       ? new LiveSession(this.core, account, () => this.presenceNodeId)
       : undefined;
     replaced?.dispose();
-    this.session?.joinLiveDocument();
+    this.session?.followOpenDocument();
     this.followDevice();
   }
 

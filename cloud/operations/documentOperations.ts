@@ -13,10 +13,21 @@ import { assignDocumentCollection, effectiveDocumentCollectionId } from "@velmor
 import { restoreCloudDoc } from "../service/documents";
 import { fetchSharedPublicDocument } from "../service/shares";
 import { isExcludedFromAccountCloud, isHeldByCloud } from "../sync/accountBinding";
-import { changeAutoSyncMeta, dropSyncMark, requireSyncBookkeeping } from "../sync/bookkeeping";
+import {
+  changeAutoSyncMeta,
+  dropSyncMark,
+  requireSyncBookkeeping,
+  secureAutoSyncMeta,
+} from "../sync/bookkeeping";
 import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
-import { findById, hasUnsentEdits, recordOf, refreshShownDocument } from "../sync/localCopy";
+import {
+  findById,
+  hasUnsentEdits,
+  isEmptyInCloud,
+  recordOf,
+  refreshShownDocument,
+} from "../sync/localCopy";
 import {
   bindSyncedDocumentToAccount,
   setDocumentAutoSyncPaused,
@@ -33,7 +44,8 @@ const COPY_KEPT = "这份脑图还有未同步到云端的改动，已保留本�
 
 /** Uploads the edits that only this copy has. Throws, for the user, when that cannot be done. */
 async function secureUnsentEdits(core: Core, account: CloudAccount | null, id: string) {
-  if (!hasUnsentEdits(core, id, ownValue(core.sync.syncMarks, id))) return;
+  const mark = isEmptyInCloud(core, id) ? undefined : ownValue(core.sync.syncMarks, id);
+  if (!hasUnsentEdits(core, id, mark)) return;
   if (!account || (!isHeldByCloud(core, id) && isExcludedFromAccountCloud(core, id, account))) {
     throw new Error(COPY_KEPT);
   }
@@ -76,10 +88,14 @@ function keepOffCloud(core: Core, account: CloudAccount, id: string): Promise<vo
 }
 
 async function stayLocal(core: Core, account: CloudAccount, id: string): Outcome {
-  await keepOffCloud(core, account, id);
+  const isStored = await secureAutoSyncMeta(core, (meta) =>
+    setDocumentAutoSyncPaused(meta, account, id, true),
+  );
   commitLibraryShelf(core, core.sync.shelfSnapshot);
   publishCloudState(core);
-  return { ok: true, message: "已设为仅留在本机，不会自动上传" };
+  return isStored
+    ? { ok: true, message: "已设为仅留在本机，不会自动上传" }
+    : failure("已暂停上传，但这项设置未能保存到本机，重启后可能失效。");
 }
 
 /** What the cloud has already cannot be taken back, so a copy becomes the local one. */

@@ -198,6 +198,17 @@ test.each([
   },
 );
 
+test("the only copy of a map that the cloud lists as empty does not leave the device", async () => {
+  const { service, phone, id } = await syncedMap();
+  Object.assign(service.state.documents.get(id) ?? {}, { history: undefined });
+  await succeeds(phone.actions.refreshCloudCatalog());
+  expect(await phone.actions.logoutCloud({ clearSyncedLocalCopies: true })).toMatchObject({
+    ok: false,
+  });
+  await succeeds(phone.actions.removeLocalCloudCopy(id));
+  expect(topicsInCloud(service, id)).toEqual(["设计"]);
+});
+
 test("an edit that slips in during the sign-out's clean-up keeps its map and the session", async () => {
   const { service, phone, id } = await syncedMap();
   await phone.modules.storage.saveStageAsync(

@@ -37,15 +37,27 @@ export async function dropSyncMark(core: CoreState, documentId: string): Promise
   if (ownValue(marks, documentId)) await replaceSyncMarks(core, withoutKey(marks, documentId));
 }
 
-/** Applies the changes, in order, to the metadata of this very moment. */
-export async function changeAutoSyncMeta(
-  { sync }: CoreState,
-  ...changes: ((meta: AutoSyncMetadata) => { meta: AutoSyncMetadata })[]
-): Promise<void> {
-  const meta = changes.reduce((current, change) => change(current).meta, sync.autoSyncMeta);
-  if (meta === sync.autoSyncMeta) return;
-  sync.autoSyncMeta = meta;
-  await saveAutoSyncMetadataAsync(meta).catch(() => undefined);
+type MetaChange = (meta: AutoSyncMetadata) => { meta: AutoSyncMetadata };
+
+/** Tells whether the changes, applied in order to the metadata of this very moment, changed it. */
+function applyToMeta({ sync }: CoreState, changes: readonly MetaChange[]): boolean {
+  const before = sync.autoSyncMeta;
+  sync.autoSyncMeta = changes.reduce((current, change) => change(current).meta, before);
+  return sync.autoSyncMeta !== before;
+}
+
+export async function changeAutoSyncMeta(core: CoreState, ...changes: MetaChange[]): Promise<void> {
+  if (!applyToMeta(core, changes)) return;
+  await saveAutoSyncMetadataAsync(core.sync.autoSyncMeta).catch(() => undefined);
+}
+
+/** For a promise to the user that must outlive a restart. Tells whether the device has stored it. */
+export function secureAutoSyncMeta(core: CoreState, ...changes: MetaChange[]): Promise<boolean> {
+  applyToMeta(core, changes);
+  return saveAutoSyncMetadataAsync(core.sync.autoSyncMeta).then(
+    () => true,
+    () => false,
+  );
 }
 
 /**

@@ -22,6 +22,8 @@ export async function uploadImages(
   account: CloudAccount,
   { documentId, assetIds }: { documentId: string; assetIds: readonly string[] },
   atOnce: number,
+  /** Asked before each image; it throws to stop the rest. */
+  ensureWanted: () => void = () => undefined,
 ): Promise<void> {
   const key = memoKey(account, documentId);
   const uploaded = sync.uploadedAssetMemo.get(key) ?? new Set();
@@ -32,6 +34,7 @@ export async function uploadImages(
     for (let id = waiting.shift(); id !== undefined; id = waiting.shift()) {
       const image = await loadMobileAssetAsync(id);
       if (!image) continue;
+      ensureWanted();
       await uploadDocumentAsset(account, documentId, id, image.mimeType, image.bytesBase64);
       uploaded.add(id);
     }

@@ -1,7 +1,12 @@
-import { type DocumentRecord, ownValue, recordsEqual } from "@velmora/format";
+import { type DocumentRecord, type EngineReply, ownValue, recordsEqual } from "@velmora/format";
 import type { CloudAccount, Core, CoreState, SyncMark } from "@velmora/model";
 import { changeAutoSyncMeta, writeSyncMark } from "./bookkeeping";
-import { type AccountScope, bindSyncedDocumentToAccount, matchesAccountBinding } from "./metadata";
+import {
+  type AccountScope,
+  bindSyncedDocumentToAccount,
+  matchesAccountBinding,
+  setDocumentGlobalLocalOnly,
+} from "./metadata";
 
 export function findById<Item extends { id: string }>(items: readonly Item[] | null, id: string) {
   return items?.find((item) => item.id === id);
@@ -26,6 +31,20 @@ export function boundMarkOf(
 export function hasUnsentEdits(core: CoreState, documentId: string, mark: SyncMark | undefined) {
   const record = recordOf(core, documentId);
   return record !== undefined && (!mark || record.updatedAt > mark.syncedUpdatedAt);
+}
+
+/** The cloud lists the document without content, whatever its mark remembers. */
+export function isEmptyInCloud({ sync }: CoreState, documentId: string): boolean {
+  return findById(sync.cloudRows, documentId)?.contentStatus === "empty";
+}
+
+/** What an import displaced lives on as a copy, which nobody has agreed to upload. */
+export async function keepDisplacedCopyLocal(
+  core: CoreState,
+  { extras }: EngineReply<"importCloudDocument">,
+): Promise<void> {
+  const id = extras?.keptLocalDocumentId;
+  if (id) await changeAutoSyncMeta(core, (meta) => setDocumentGlobalLocalOnly(meta, id, true));
 }
 
 /** Lets a save that is under way end. False when an edit is still not on the device after that. */

@@ -1,4 +1,4 @@
-import { type EnginePayload, messageOf } from "@velmora/format";
+import { type EnginePayload, type EngineReply, messageOf } from "@velmora/format";
 import {
   type ActionResult,
   type CloudAccount,
@@ -15,6 +15,7 @@ import {
   boundMarkOf,
   findById,
   hasUnsentEdits,
+  keepDisplacedCopyLocal,
   recordOf,
   recordTransfer,
   reloadImagesIfOpen,
@@ -58,15 +59,19 @@ export async function importCloudState(
     beforeMerge?.();
     return { proceed: true } as const;
   };
+  const beforeCommit = (reply: EngineReply<"importCloudDocument">) =>
+    keepDisplacedCopyLocal(core, reply);
   if (!quiet) {
     return core.runDocumentOperation("importCloudDocument", request, {
       skipAutoSyncTrigger: true,
       beforeRequest: async () => beforeRequest(),
+      beforeCommit,
     });
   }
   const result = await core.runBackgroundEngineOperation("importCloudDocument", request, {
     persist: true,
     beforeRequest,
+    beforeCommit,
   });
   if (result.ok) reloadImagesIfOpen(core, payload.id);
   return result;

@@ -6,9 +6,9 @@ import { isTrashedOrPendingTrash } from "./accountBinding";
 import { changeAutoSyncMeta, requireSyncBookkeeping } from "./bookkeeping";
 import { refreshCloudOverview } from "./catalog";
 import { publishCloudState } from "./cloudState";
+import { DocumentUpload, type Push, PushAbandoned, TRASHED_MESSAGE } from "./DocumentUpload";
 import { boundMarkOf, hasUnsentEdits } from "./localCopy";
 import { setDocumentAutoSyncPaused } from "./metadata";
-import { type Push, PushAbandoned, PushAttempt, TRASHED_MESSAGE } from "./PushAttempt";
 import { handleCloudAuthExpired, isSameSignIn, noteSignInAccepted } from "./signIn";
 
 export interface PushOutcome {
@@ -145,10 +145,7 @@ async function upload(core: Core, push: Push): Promise<void> {
     ...(interactive && { cloudSyncMessage: "正在与云端同步…" }),
   });
   try {
-    await new PushAttempt(core, push, false).run();
-  } catch (error) {
-    if (classifyCloudError(error) !== "conflict") throw error;
-    await new PushAttempt(core, push, true).run();
+    await new DocumentUpload(core, push).run();
   } finally {
     if (sync.syncingDocumentId === documentId) sync.syncingDocumentId = null;
   }

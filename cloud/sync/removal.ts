@@ -35,6 +35,7 @@ export function selectCleanAccountBoundIdsForLogoutCleanup({
   cloudDocuments,
 }: Library & { marks: SyncMarks; cloudDocuments: readonly CloudDocumentRow[] }) {
   const directoryIds = idsOf(cloudDocuments);
+  const emptyIds = idsOf(cloudDocuments.filter(({ contentStatus }) => contentStatus === "empty"));
   const cleanIdsToRemove: string[] = [];
   const unsyncedBoundIds: string[] = [];
 
@@ -42,7 +43,8 @@ export function selectCleanAccountBoundIdsForLogoutCleanup({
     if (id === BUILTIN_SEED_DOCUMENT_ID || isDocumentLocalOnly(meta, account, id)) continue;
     const mark = ownValue(marks, id);
     if (mark && matchesAccountBinding(mark, account, directoryIds.has(id))) {
-      (updatedAt <= mark.syncedUpdatedAt ? cleanIdsToRemove : unsyncedBoundIds).push(id);
+      const clean = updatedAt <= mark.syncedUpdatedAt && !emptyIds.has(id);
+      (clean ? cleanIdsToRemove : unsyncedBoundIds).push(id);
     } else if (matchesAccountBinding(ownValue(meta.creators, id), account)) {
       unsyncedBoundIds.push(id);
     }

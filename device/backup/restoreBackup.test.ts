@@ -1,5 +1,5 @@
 import type { DocumentRecord } from "@velmora/format";
-import { describe, expect, test } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import {
   BACKUP_PASSWORD,
   BACKUP_PHOTO,
@@ -9,9 +9,11 @@ import {
   restore,
 } from "@/tests/support/backups";
 import {
+  addTopic,
   entryOf,
   portableOn,
   runPass,
+  sharedMap,
   steppedDevice,
   syncedMap,
   topicsOn,
@@ -133,6 +135,40 @@ describe.each(Object.entries(FORMS))("the %s form", (form, backupOf) => {
     expect(service.state.documents.has(record.id)).toBe(false);
   });
 
+  test("stays local only when the engine takes it in after the request has timed out", async () => {
+    const record = await foreignRecord();
+    const service = await serviceForTest();
+    const device = await steppedDevice(service);
+    const [reached, late] = [createGate(), createGate()];
+    device.page.intercept = () => {
+      reached.open();
+      return late.opened;
+    };
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const restored = restore(device, backupOf([record]));
+    await reached.opened;
+    vi.advanceTimersByTime(15_000);
+    vi.useRealTimers();
+    late.open();
+    expect(await restored).toMatchObject({ ok: false });
+
+    await device.createMap("之后");
+    await runPass(device);
+    expect(entryOf(device, record.id)?.syncStatus).toBe("local-only");
+    expect(service.state.documents.has(record.id)).toBe(false);
+  });
+
+  test("is not taken in while its local-only mark cannot be stored", async () => {
+    const record = await foreignRecord();
+    const device = await startDevice();
+    const key = device.modules.storage.AUTO_SYNC_META_STORAGE_KEY;
+    device.store.failWhen = ({ keys }) => keys.includes(key);
+    expect(await restore(device, backupOf([record]))).toMatchObject({ ok: false });
+    expect(entryOf(device, record.id)).toBeUndefined();
+    expect(device.model.saveState).not.toBe("error");
+  });
+
   test("leaves newer and good documents as they are, marks included, and counts the failures", async () => {
     const device = await steppedDevice(await serviceForTest());
     const older = recordOn(device, await device.createMap("较新"));
@@ -224,6 +260,17 @@ test("a document that syncs with the account goes on syncing", async () => {
   const record = recordOn(phone, id);
   await succeeds(restore(phone, FORMS.mobile([{ ...record, updatedAt: record.updatedAt + 1 }])));
   expect(phone.core.sync.autoSyncMeta.localOnlyDocumentIds).toEqual([]);
+});
+
+test("a synced map that a backup replaces gets back from the cloud what the backup lacks", async () => {
+  const { phone, tablet, id } = await sharedMap();
+  await addTopic(tablet, "测试");
+  await runPass(tablet);
+  await addTopic(phone, "开发");
+  const updatedAt = recordOn(tablet, id).updatedAt + 1;
+  await succeeds(restore(tablet, FORMS.mobile([{ ...recordOn(phone, id), updatedAt }])));
+  await runPass(tablet);
+  expect(await topicsOn(tablet, id)).toEqual(["开发", "测试", "设计"]);
 });
 
 test("an edit that was under way when the restore began is kept", async () => {

@@ -13,6 +13,7 @@ import {
 import { type Core, failure, type Outcome } from "@velmora/model";
 import { saveReceivedAssetAsync } from "@velmora/storage";
 import * as v from "valibot";
+import { keepDisplacedCopyLocal } from "@/cloud/sync/localCopy";
 import {
   readBackupAssets,
   restoreAssetsList,
@@ -21,7 +22,7 @@ import {
   restoreStageDraftIfNewer,
 } from "./belongings";
 import { WEB_RECORD_NAMES } from "./formats";
-import { markLocalOnlyIds } from "./localOnly";
+import { markLocalOnlyIds, mayStillArrive } from "./localOnly";
 import {
   emptyTally,
   FAILURES,
@@ -44,8 +45,10 @@ async function importFirstReadable(core: Core, { id, sources }: Incoming) {
     const payload = { id, ...source, preserveNewerLocal: true };
     const result = await core.runDocumentOperation("importCloudDocument", payload, {
       skipAutoSyncTrigger: true,
+      beforeCommit: (reply) => keepDisplacedCopyLocal(core, reply),
     });
     if (result.ok) return result.reply;
+    if (core.replyMissed) break;
   }
   return undefined;
 }
@@ -62,14 +65,11 @@ async function importDocument(core: Core, incoming: Incoming | undefined, tally:
 
   if (reply && reply.extras?.importSkippedReason !== "newer-local") {
     tally.restoredDocuments++;
-    // What the document displaced lives on as a copy, which nobody has agreed to upload either.
-    const copyId = reply.extras?.keptLocalDocumentId;
-    if (copyId) await markLocalOnlyIds(core, [copyId]);
     return;
   }
   tally[reply ? "olderDocuments" : "failedDocuments"]++;
-  // A document whose write failed is shown and waits for another try, so it keeps its marks.
-  if (reply || core.unsavedReply === unsavedBefore) await unmark([incoming.id]);
+  const wasRefused = unsavedBefore !== null && core.unsavedReply === unsavedBefore;
+  if (reply || wasRefused || !mayStillArrive(core)) await unmark([incoming.id]);
 }
 
 /** When the fault is the device's, the user must not be told that the backup is worthless. */
@@ -77,6 +77,8 @@ function nothingRestored(core: Core, tally: Tally, message: string) {
   const { libraryPhase } = core.latestModel;
   if (core.unsavedReply)
     return failure(`上次修改尚未保存，请先重试保存。${failureSentence(tally)}`);
+  if (core.replyMissed)
+    return failure(`文档响应超时，恢复可能尚未完成，请稍后查看。${failureSentence(tally)}`);
   if (libraryPhase !== "ready") return failure("请先重新读取本机文档。原数据已保留。");
   return failure(message + failureSentence(tally));
 }

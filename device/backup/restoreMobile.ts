@@ -3,6 +3,7 @@ import {
   FiniteNumber,
   isOneOf,
   isRecord,
+  messageOf,
   orAbsent,
   readAs,
   readEach,
@@ -12,13 +13,14 @@ import {
 import { type Core, failure, MAX_LOCAL_DOCUMENTS, type Outcome } from "@velmora/model";
 import { updateAppPreferences } from "@velmora/storage";
 import * as v from "valibot";
+import { patchSyncMark } from "@/cloud/sync/bookkeeping";
 import {
   restoreAssetsList,
   restoreMethods,
   restoreShelf,
   restoreStageDraftIfNewer,
 } from "./belongings";
-import { markLocalOnlyIds, type Unmark } from "./localOnly";
+import { markLocalOnlyIds, mayStillArrive, type Unmark } from "./localOnly";
 import { type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";
 import { emptyTally, FAILURES, localOnlyRemark, phrasesOf, type Tally } from "./tally";
 
@@ -35,10 +37,22 @@ interface Merge {
   unmark: Unmark;
 }
 
+/** A backup's record may lack what the sync mark vouches for, so the next sync must merge first. */
+function distrustSyncMarks(core: Core, { addedIds, updatedIds }: DeviceBackupMergePlan) {
+  const unmerged = { durableVersion: "0", versionVectorBase64: undefined };
+  return Promise.all([
+    ...updatedIds.map((id) => patchSyncMark(core, id, unmerged)),
+    // The mark of a copy that left the device may be newer than the record that comes back.
+    ...addedIds.map((id) => patchSyncMark(core, id, { ...unmerged, syncedUpdatedAt: 0 })),
+  ]);
+}
+
 async function prepareMerge(core: Core, incoming: DocumentRecord[]): Promise<Merge> {
   const plan = planDeviceBackupMerge(core.currentRecords ?? [], incoming, MAX_LOCAL_DOCUMENTS);
   const changedIds = [...plan.addedIds, ...plan.updatedIds];
-  return { plan, changedIds, unmark: await markLocalOnlyIds(core, changedIds) };
+  const unmark = await markLocalOnlyIds(core, changedIds);
+  await distrustSyncMarks(core, plan);
+  return { plan, changedIds, unmark };
 }
 
 /** "restore" replaces the whole list, so the plan is made in the queue: no edit can come between. */
@@ -50,7 +64,11 @@ async function sendMerge(core: Core, incoming: DocumentRecord[]) {
     {
       skipAutoSyncTrigger: true,
       async beforeRequest() {
-        prepared.merge = await prepareMerge(core, incoming);
+        try {
+          prepared.merge = await prepareMerge(core, incoming);
+        } catch (error) {
+          return { proceed: false, reason: messageOf(error) };
+        }
         const { plan, changedIds } = prepared.merge;
         if (changedIds.length === 0) return { proceed: false, reason: "" };
         return { proceed: true, payload: { records: plan.mergedRecords, rejectUnreadable: true } };
@@ -66,8 +84,7 @@ async function restoreDocuments(core: Core, entries: unknown[], tally: Tally): O
   if (!merge) return result;
   const { plan, changedIds, unmark } = merge;
   if (!result.ok && changedIds.length > 0) {
-    // Documents whose write failed are shown and wait for another try, so they keep their marks.
-    if (!core.unsavedReply) await unmark(changedIds);
+    if (!mayStillArrive(core)) await unmark(changedIds);
     return result;
   }
 

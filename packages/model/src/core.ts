@@ -94,14 +94,19 @@ export interface CommitOptions {
 type RequestDecision<Action extends EngineAction> =
   { proceed: true; payload?: EnginePayload<Action> } | { proceed: false; reason: string };
 
-export interface DocumentOptions<Action extends EngineAction> extends CommitOptions {
-  /** Runs inside the queue, so no other operation comes between it and the request. */
-  beforeRequest?(): Promise<RequestDecision<Action>>;
+interface ReplyHooks<Action extends EngineAction> {
   /** Stores what the reply brought beside its records, before anyone hears of those. */
   beforeCommit?(reply: EngineReply<Action>): Promise<void>;
 }
 
-export interface BackgroundOptions<Action extends EngineAction> {
+export interface DocumentOptions<Action extends EngineAction>
+  extends CommitOptions,
+    ReplyHooks<Action> {
+  /** Runs inside the queue, so no other operation comes between it and the request. */
+  beforeRequest?(): Promise<RequestDecision<Action>>;
+}
+
+export interface BackgroundOptions<Action extends EngineAction> extends ReplyHooks<Action> {
   /** Runs inside the queue, just before the request, to decide on the state of that moment. */
   beforeRequest?(): RequestDecision<Action>;
   /** Store and show the reply's records. */
@@ -123,6 +128,8 @@ export interface CoreState {
   readonly currentRecords: readonly DocumentRecord[] | null;
   /** A reply whose records are being written, or could not be. It blocks every further edit. */
   readonly unsavedReply: EngineReply | null;
+  /** A request went unanswered. The engine may have carried it out, and a later commit would show it. */
+  readonly replyMissed: boolean;
   readonly sync: SyncState;
   /** Forgotten as soon as another document is shown. */
   lastAiApplication: AiApplication | null;

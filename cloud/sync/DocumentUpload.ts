@@ -11,7 +11,7 @@ import {
   ensureCloudDocumentCreated,
   fetchCloudProjection,
 } from "../service/documents";
-import { CloudSyncError, hasHttpStatus } from "../service/errors";
+import { CloudSyncError, classifyCloudError, hasHttpStatus } from "../service/errors";
 import { isListedInCloud, isTrashedOrPendingTrash } from "./accountBinding";
 import { forgetUploadedImages, uploadImages } from "./imageTransfer";
 import { boundMarkOf, findById, recordOf, recordTransfer } from "./localCopy";
@@ -42,25 +42,32 @@ function cloudHasEverything(bundle: CloudBundle, projection: CloudProjection): b
   return bundle.versionVectorBase64 === versionVectorBase64 || bundle.deltaBase64 === "";
 }
 
-/** One try at uploading a document. After a conflict it trusts nothing that the device remembers. */
-export class PushAttempt {
+/** Uploads one document. After a conflict it tries once more, trusting nothing that it remembers. */
+export class DocumentUpload {
   private readonly core: Core;
   private readonly account: CloudAccount;
   private readonly id: string;
   private readonly interactive: boolean;
-  private readonly afterConflict: boolean;
+  private afterConflict = false;
   private readonly wasLocalOnly: boolean;
 
-  constructor(core: Core, { account, documentId, interactive }: Push, afterConflict: boolean) {
+  constructor(core: Core, { account, documentId, interactive }: Push) {
     this.core = core;
     this.account = account;
     this.id = documentId;
     this.interactive = interactive;
-    this.afterConflict = afterConflict;
     this.wasLocalOnly = this.isLocalOnly;
   }
 
-  async run(): Promise<void> {
+  run(): Promise<void> {
+    return this.attempt().catch((error) => {
+      if (classifyCloudError(error) !== "conflict") throw error;
+      this.afterConflict = true;
+      return this.attempt();
+    });
+  }
+
+  private async attempt(): Promise<void> {
     const { core, account, id } = this;
     // Read before any request: a later row may tell of changes that this push does not merge.
     const seenRowTime = findById(core.sync.cloudRows, id)?.updatedAt;
@@ -198,8 +205,7 @@ export class PushAttempt {
   private async send(bundle: CloudBundle, projection: CloudProjection): Promise<string> {
     const { core, account } = this;
     if (cloudHasEverything(bundle, projection)) return projection.durableVersion;
-    this.ensureWanted();
-    await uploadImages(core, account, bundle, IMAGE_UPLOADS_AT_ONCE);
+    await uploadImages(core, account, bundle, IMAGE_UPLOADS_AT_ONCE, () => this.ensureWanted());
     this.ensureWanted();
     return (await pushCloudUpdateViaWebSocket(account, bundle, projection.durableVersion))
       .durableVersion;
