@@ -65,7 +65,7 @@ async function readStored(reader: Session): Promise<boolean> {
 }
 
 export const getAppPreferencesSnapshot = preferences.get;
-export const subscribeAppPreferences = preferences.subscribe;
+const subscribeAppPreferences = preferences.subscribe;
 
 /** Reads the stored record once. Never fails: without it the defaults apply. */
 export async function loadAppPreferencesAsync(): Promise<AppPreferences> {

@@ -63,7 +63,7 @@ function isChunkKeyForBase(key: string, baseKey: string): boolean {
 }
 
 /** The sheet that a serialized stage was made from. */
-export function extractSourceSheetId(serialized: string): string | null {
+function extractSourceSheetId(serialized: string): string | null {
   const stage = parseJson(serialized);
   return (isRecord(stage) && readSheetId(stage.sourceSheetId)) || null;
 }

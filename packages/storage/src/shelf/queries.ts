@@ -30,7 +30,7 @@ export function effectiveDocumentCollectionId(shelf: Shelf, documentId: string):
   return findDocumentCollection(shelf, documentId)?.id ?? null;
 }
 
-export function documentPinnedAt(shelf: Shelf, documentId: string): string | null {
+function documentPinnedAt(shelf: Shelf, documentId: string): string | null {
   return findDocumentMeta(shelf, documentId)?.pinnedAt ?? null;
 }
 
@@ -38,7 +38,7 @@ export function isDocumentPinned(shelf: Shelf, documentId: string): boolean {
   return documentPinnedAt(shelf, documentId) !== null;
 }
 
-export function documentLastOpenedAt(shelf: Shelf, documentId: string): string | null {
+function documentLastOpenedAt(shelf: Shelf, documentId: string): string | null {
   return findDocumentMeta(shelf, documentId)?.lastOpenedAt ?? null;
 }
 
