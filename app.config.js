@@ -16,6 +16,9 @@ const HANDED_FILE_TYPES = [
 ];
 const HANDED_FILE_ENDINGS = ["tessun", "velmora-backup", "xmind", "mm", "opml", "md"];
 
+/** The canvas colours of the two palettes. */
+const CANVAS = { light: "#FAF7EE", dark: "#172114" };
+
 /** "Open with" for the files that match. */
 const opens = (matches) => ({
   action: "VIEW",
@@ -33,9 +36,14 @@ module.exports = {
   platforms: ["android", "web"],
   userInterfaceStyle: "automatic",
   android: {
-    adaptiveIcon: { foregroundImage: "./assets/icon-foreground.png", backgroundColor: "#FAF7EE" },
+    adaptiveIcon: {
+      foregroundImage: "./assets/icon-foreground.png",
+      backgroundColor: CANVAS.light,
+    },
     package: process.env.EXPO_PUBLIC_APPLICATION_ID || "example.velmora.app",
     versionCode,
+    // Only the development menu draws over other applications.
+    blockedPermissions: ["android.permission.SYSTEM_ALERT_WINDOW"],
     intentFilters: [
       opens(HANDED_FILE_TYPES.map((mimeType) => ({ mimeType }))),
       opens([
@@ -55,5 +63,7 @@ module.exports = {
     "./scripts/withRootName.js",
     "./scripts/withKeyEvents.js",
     "./scripts/withPlainHttp.js",
+    "./scripts/withHandedIntents.js",
+    ["./scripts/withLaunchColors.js", CANVAS],
   ],
 };

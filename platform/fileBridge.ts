@@ -121,7 +121,7 @@ async function readInboundFile(address: string): Promise<Answer<FileRecord>> {
   if (!isForeignFileAddress(address, packageName)) {
     return { status: "error", message: "无法读取该位置的文件，请改用应用内「导入文件」。" };
   }
-  return readFile(address, fileNameOfAddress(address));
+  return readFile(address, fileNameOfAddress(address) ?? "imported");
 }
 
 const OUTGOING_LIFETIME_MS = 24 * 60 * 60 * 1000;
@@ -140,7 +140,8 @@ function newOutgoingFolder(): Directory {
 
 async function shareFile({ fileName, mimeType, text = "", bytesBase64 }: OutgoingFile) {
   const name = safeFileName(fileName);
-  const file = new File(newOutgoingFolder(), name);
+  // Given as a name, "[" and "]" would stay unescaped, and Java refuses such an address.
+  const file = new File(newOutgoingFolder().uri + encodeURIComponent(name));
   await (bytesBase64 ? file.write(bytesBase64, { encoding: "base64" }) : file.write(text));
   await shareAsync(file.uri, { mimeType, dialogTitle: name });
   // Android does not tell whether a receiver was chosen.

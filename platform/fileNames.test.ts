@@ -32,4 +32,5 @@ test.each([
 
 test("a provider's address gives the file's own name", () => {
   expect(fileNameOfAddress("content://docs/document/primary%3ADownload%2Fa.mm?x=1")).toBe("a.mm");
+  expect(fileNameOfAddress("content://downloads/document/msf%3A1042")).toBeUndefined();
 });

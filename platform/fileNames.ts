@@ -27,11 +27,15 @@ function decoded(text: string): string | undefined {
   }
 }
 
-/** Document providers put a whole path into the last segment: ".../primary%3ADownload%2Fa.mm". */
+/**
+ * Document providers put a whole path into the last segment: ".../primary%3ADownload%2Fa.mm".
+ * Others put a row number there, which is no name.
+ */
 export function fileNameOfAddress(address: string): string | undefined {
-  return decoded(address.replace(/[?#].*$/, ""))
+  const name = decoded(address.replace(/[?#].*$/, ""))
     ?.split(/[/:]/)
     .pop();
+  return name && !/^\d+$/.test(name) ? name : undefined;
 }
 
 /**

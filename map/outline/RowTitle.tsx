@@ -1,6 +1,7 @@
 import type { DocumentNode } from "@velmora/format";
 import { FONT_WEIGHTS, readableNodeTextColor } from "@velmora/geometry";
 import { collaboratorColor, type PresenceRecord } from "@velmora/model";
+import { Picture } from "@velmora/platform/Picture";
 import { isDarkColors } from "@velmora/tokens";
 import {
   CENTERED,
@@ -12,7 +13,7 @@ import {
   ROW,
   UiIcon,
 } from "@velmora/ui";
-import { Image, StyleSheet, Text, View } from "react-native";
+import { StyleSheet, Text, View } from "react-native";
 import { shownTitle } from "../topic/topicText";
 
 const SHOWN_PEERS = 3;
@@ -28,7 +29,7 @@ interface RowTitleProps {
 
 function Thumbnail({ node, imageUri, frame: { colors } }: RowTitleProps) {
   const styles = stylesOf(colors);
-  if (imageUri) return <Image aria-hidden source={{ uri: imageUri }} style={styles.thumbnail} />;
+  if (imageUri) return <Picture uri={imageUri} fit="cover" style={styles.thumbnail} />;
   if (!node.assetIds?.length) return null;
   return (
     <View style={styles.pendingImage}>

@@ -1,9 +1,10 @@
 import { DEFAULT_IMAGE_LAYOUT, type DocumentNode, type NodeImageLayout } from "@velmora/format";
 import { TOPIC_INSET, topicTitleLook } from "@velmora/geometry";
+import { Picture } from "@velmora/platform/Picture";
 import { Pressable } from "@velmora/platform/Pressable";
 import { CENTERED, CENTERED_ROW, FILL_ROW, NativeRichInline } from "@velmora/ui";
 import { memo } from "react";
-import { Image, StyleSheet, Text, View } from "react-native";
+import { StyleSheet, Text, View } from "react-native";
 import { TopicBadges } from "./TopicBadges";
 import type { TopicContext } from "./topicContext";
 import { shownTitle } from "./topicText";
@@ -56,7 +57,7 @@ function Images({ images, size }: { images: { id: string; uri: string }[]; size:
   return (
     <View aria-hidden style={styles.images}>
       {images.map(({ id, uri }) => (
-        <Image key={id} source={{ uri }} resizeMode="contain" style={[styles.image, square]} />
+        <Picture key={id} uri={uri} fit="contain" style={[styles.image, square]} />
       ))}
     </View>
   );

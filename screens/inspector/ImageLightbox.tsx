@@ -1,3 +1,4 @@
+import { Picture } from "@velmora/platform/Picture";
 import {
   AnimatedFullscreenStage,
   CENTERED,
@@ -6,7 +7,7 @@ import {
   padding,
   useReducedMotionPreference,
 } from "@velmora/ui";
-import { Image, Pressable, StyleSheet, Text, View } from "react-native";
+import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { TestId } from "./testIds";
 
 interface ImageLightboxProps {
@@ -26,7 +27,7 @@ export function ImageLightbox({ visible, uri, testId, onClose }: ImageLightboxPr
       onRequestClose={onClose}
     >
       <View style={styles.layer}>
-        <Image source={{ uri }} resizeMode="contain" style={styles.image} />
+        <Picture uri={uri} fit="contain" style={styles.image} />
         <Pressable
           role="button"
           aria-label="关闭大图预览"

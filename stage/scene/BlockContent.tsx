@@ -4,8 +4,9 @@ import {
   sanitizeStageBlockText,
   stageBlockType,
 } from "@velmora/format";
+import { Picture } from "@velmora/platform/Picture";
 import { CENTERED, font, NativeRichInline, UiIcon } from "@velmora/ui";
-import { Image, StyleSheet, Text, View } from "react-native";
+import { StyleSheet, Text, View } from "react-native";
 import { StageMarkdown } from "../controls/StageMarkdown";
 import { outlined, perTheme } from "../controls/themeStyles";
 import { resolveBlockImageUri } from "./imageAddress";
@@ -78,10 +79,10 @@ function BlockImage({ canvas, block, caption }: BlockProps & { caption: string }
   const uri = resolveBlockImageUri(block, canvas);
   if (uri && !failed) {
     return (
-      <Image
-        source={{ uri }}
-        resizeMode="contain"
-        aria-label={caption || "演说插图"}
+      <Picture
+        uri={uri}
+        fit="contain"
+        label={caption || "演说插图"}
         onError={() => onImageFailed(key)}
         style={[styles.image, { height: compactLandscape ? 128 : 184 }]}
       />

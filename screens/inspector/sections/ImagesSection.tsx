@@ -1,6 +1,7 @@
 import { DEFAULT_IMAGE_LAYOUT, type NodeImageLayout } from "@velmora/format";
+import { Picture } from "@velmora/platform/Picture";
 import { Chip, ChipRow, surfaces, Tappable, UiIcon } from "@velmora/ui";
-import { Image, StyleSheet, Text, View } from "react-native";
+import { StyleSheet, Text, View } from "react-native";
 import { dialogStyles } from "../../dialogs/dialogStyles";
 import { type Inspection, Section, SmallButton } from "./Section";
 
@@ -62,7 +63,7 @@ function ImageRow({
           )}
           onPress={() => props.onPreview(uri)}
         >
-          <Image source={{ uri }} resizeMode="cover" style={styles.thumbnail} />
+          <Picture uri={uri} fit="cover" style={styles.thumbnail} />
         </Tappable>
       ) : (
         <UiIcon name="image" size={20} color={frame.colors.brand} />

@@ -1,5 +1,6 @@
+import { Picture } from "@velmora/platform/Picture";
 import { useState } from "react";
-import { Image, StyleSheet } from "react-native";
+import { StyleSheet } from "react-native";
 import { type BlockContext, BlockText } from "./BlockText";
 
 /** A shared note must not be able to show this device's files: no "file:" or "content:". */
@@ -19,11 +20,10 @@ export function NoteImage({
     return <BlockText nodes={[{ type: "image", src, alt }]} context={context} />;
   }
   return (
-    <Image
-      source={{ uri: src }}
-      resizeMode="contain"
-      accessible
-      accessibilityLabel={alt || "图片"}
+    <Picture
+      uri={src}
+      fit="contain"
+      label={alt || "图片"}
       onError={() => setFailedSource(src)}
       style={[styles.image, { backgroundColor: context.raised }]}
     />
