@@ -10,6 +10,10 @@ module.exports = {
   testTimeout: 120_000,
   resolver: "react-native-reanimated/jest/resolver",
   setupFiles: ["react-native-gesture-handler/jestSetup"],
+  setupFilesAfterEnv: [
+    "<rootDir>/tests/android/support/nativeModules.ts",
+    "<rootDir>/tests/android/support/everyTest.ts",
+  ],
   moduleNameMapper: {
     "^@/(.*)$": "<rootDir>/$1",
     "^lucide-react-native/icons/(.*)$":

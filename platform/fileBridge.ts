@@ -141,7 +141,7 @@ function newOutgoingFolder(): Directory {
 async function shareFile({ fileName, mimeType, text = "", bytesBase64 }: OutgoingFile) {
   const name = safeFileName(fileName);
   // Given as a name, "[" and "]" would stay unescaped, and Java refuses such an address.
-  const file = new File(newOutgoingFolder().uri + encodeURIComponent(name));
+  const file = new File(`${newOutgoingFolder().uri}/${encodeURIComponent(name)}`);
   await (bytesBase64 ? file.write(bytesBase64, { encoding: "base64" }) : file.write(text));
   await shareAsync(file.uri, { mimeType, dialogTitle: name });
   // Android does not tell whether a receiver was chosen.

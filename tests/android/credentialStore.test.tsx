@@ -1,19 +1,5 @@
-import { expect, jest, test } from "@jest/globals";
+import { expect, test } from "@jest/globals";
 import { credentialStore } from "@velmora/platform/credentialStore";
-
-// As strict about keys as the real module.
-jest.mock("expo-secure-store", () => {
-  const slots = new Map<string, string>();
-  const checked = (slot: string) => {
-    if (!/^[\w.-]+$/.test(slot)) throw new Error(`Invalid key: ${slot}`);
-    return slot;
-  };
-  return {
-    getItemAsync: async (slot: string) => slots.get(checked(slot)) ?? null,
-    setItemAsync: async (slot: string, value: string) => slots.set(checked(slot), value),
-    deleteItemAsync: async (slot: string) => slots.delete(checked(slot)),
-  };
-});
 
 test("any keys are kept apart in the secure store, and can be listed", async () => {
   const keys = ["@velmora/a:文档", "a/b", "a_002fb", "index"];

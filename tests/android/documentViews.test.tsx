@@ -10,9 +10,6 @@ import { OutlineView } from "@/map/outline/OutlineView";
 import * as topicText from "@/map/topic/topicText";
 import { manyTopics, sheetOf, topicsAt } from "../support/viewScene";
 
-jest.mock("@velmora/platform/keyValueStore", () =>
-  jest.requireActual("../support/platform/keyValueStore"),
-);
 // Every drawing of a topic's content asks for its title.
 const shownTitle = jest.spyOn(topicText, "shownTitle");
 

@@ -8,18 +8,6 @@ import { LibraryScreen } from "@/screens/library/LibraryScreen";
 import { signedInModel } from "../support/libraryFixtures";
 import { RELEASE } from "../support/updateManifest";
 
-jest.mock(
-  "react-native-safe-area-context",
-  () => jest.requireActual<{ default: object }>("react-native-safe-area-context/jest/mock").default,
-);
-jest.mock("@velmora/platform/keyValueStore", () =>
-  jest.requireActual("../support/platform/keyValueStore"),
-);
-jest.mock("@velmora/platform/online", () => jest.requireActual("../support/platform/online"));
-jest.mock("@velmora/platform/fileBridge", () =>
-  jest.requireActual("../support/platform/fileBridge"),
-);
-
 // Browsers have no pull to refresh.
 test("pulling the list refreshes the cloud catalogue, and an update is announced", async () => {
   const actions = {

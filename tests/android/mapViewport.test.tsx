@@ -6,10 +6,6 @@ import { fireGestureHandler, getByGestureTestId } from "react-native-gesture-han
 import { NativeMapViewport } from "@/map/viewport/NativeMapViewport";
 import type { NativeMapViewportHandle } from "@/map/viewport/types";
 
-jest.mock("@velmora/platform/keyValueStore", () =>
-  jest.requireActual("../support/platform/keyValueStore"),
-);
-
 const TARGETS = [{ id: "设计", x: 100, y: 100, width: 100, height: 48, draggable: true }];
 
 beforeEach(() => void jest.useFakeTimers());

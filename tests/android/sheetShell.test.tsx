@@ -4,14 +4,6 @@ import { palette } from "@velmora/tokens";
 import { frameFor, SheetShell, UiRoot } from "@velmora/ui";
 import { DeviceEventEmitter, Dimensions, Text } from "react-native";
 
-jest.mock(
-  "react-native-safe-area-context",
-  () => jest.requireActual<{ default: object }>("react-native-safe-area-context/jest/mock").default,
-);
-jest.mock("@velmora/platform/keyValueStore", () =>
-  jest.requireActual("../support/platform/keyValueStore"),
-);
-
 test("a sheet hides the screen, tightens above the keyboard and closes on the back button", async () => {
   const onClose = jest.fn();
   await render(

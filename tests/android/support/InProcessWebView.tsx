@@ -1,22 +1,8 @@
 import type { EngineRequest } from "@velmora/format";
-import { buildSync } from "esbuild";
 import { type Ref, useEffect, useImperativeHandle, useState } from "react";
+import { loadOutsideSandbox } from "./outsideSandbox";
 
-/** Bundled as for the page: the engine's libraries are not made for the application's compiler. */
-function loadEngine(): typeof import("@/engine/engine") {
-  const { outputFiles } = buildSync({
-    entryPoints: ["engine/engine.ts"],
-    bundle: true,
-    platform: "node",
-    mainFields: ["module", "main"],
-    external: ["loro-crdt"],
-    write: false,
-  });
-  return new Function(
-    "require",
-    `const module = {}; ${outputFiles[0]?.text}; return module.exports`,
-  )(require);
-}
+let engineModule: typeof import("@/engine/engine") | undefined;
 
 interface WebViewProps {
   ref: Ref<{ injectJavaScript(script: string): void }>;
@@ -27,7 +13,8 @@ interface WebViewProps {
 /** Takes the place of Android's web view: the scripts that it is sent run against the real engine. */
 export function WebView({ ref, onMessage, onLoadEnd }: WebViewProps) {
   const [page] = useState(() => {
-    const engine = loadEngine().createEngine();
+    engineModule ??= loadOutsideSandbox<typeof import("@/engine/engine")>("engine/engine.ts");
+    const engine = engineModule.createEngine();
     const post = (data: string) => onMessage({ nativeEvent: { data } });
     const window = {
       nativeEngineAnnounceReady: () => post(JSON.stringify({ event: "ready", version: 1 })),
