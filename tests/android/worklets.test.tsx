@@ -17,14 +17,12 @@ const UI_THREAD_GLOBALS = [
 ];
 /** Jest is given other builds of these than Android, so their exports are taken on trust. */
 const THREAD_LIBRARY = /^react-native-(?:worklets|reanimated|gesture-handler)$/;
-const FACTORY = /Factory$/;
 
-const factoryOf = (path: NodePath) => {
-  const callee = path.isCallExpression() && path.get("callee");
-  return callee && callee.isFunctionExpression() && FACTORY.test(callee.node.id?.name ?? "")
-    ? callee
-    : undefined;
-};
+/** Babel turns a worklet into `(function nameFactory([text, ...captured]) {…})([text, ...captured])`. */
+function isWorkletFactory({ node }: { node: types.Node | null | undefined }): boolean {
+  const callee = node?.type === "CallExpression" ? node.callee : undefined;
+  return callee?.type === "FunctionExpression" && Boolean(callee.id?.name.endsWith("Factory"));
+}
 
 function holdsPlainFunction(value: unknown): boolean {
   if (typeof value === "function") return !("__workletHash" in value);
@@ -49,10 +47,9 @@ function kindOf(use: NodePath<types.Identifier>, file: string) {
   if (!definition?.isVariableDeclarator()) return "value";
   const sameBody = definition.getFunctionParent() === use.getFunctionParent();
   if (sameBody && definition.willIMaybeExecuteBefore(use) === false) return "not yet defined";
-  const { node } = definition.get("init");
-  if (!node) return "value";
-  if (node.type.endsWith("FunctionExpression")) return "plain function";
-  return definition.get("init").find(factoryOf)?.node === node ? "worklet" : "value";
+  const init = definition.get("init");
+  if (init.isFunction()) return "plain function";
+  return isWorkletFactory(init) ? "worklet" : "value";
 }
 
 function faultsOfCapture(name: string, kind: string, uses: NodePath[]): string[] {
@@ -102,10 +99,10 @@ function inspect(source: string, file: string) {
       if (/^(?:scheduleOnUI|runOnUISync)$/.test(call.get("callee").toString())) {
         const isWorklet = first?.isIdentifier()
           ? kindOf(first, file) === "worklet"
-          : first && factoryOf(first);
+          : first && isWorkletFactory(first);
         if (!isWorklet) faults.push(`${first} is not a worklet`);
       }
-      if (!factoryOf(call) || !first?.isArrayExpression()) return;
+      if (!isWorkletFactory(call) || !first?.isArrayExpression()) return;
       const [text, ...captured] = first.get("elements");
       const { free, uses } = readWorkletText(textOf(call.scope.getBinding(String(text))?.path));
       worklets++;
