@@ -136,7 +136,7 @@ function ZoomedPhoto({ frame, state: { photos, photoIndex, zoom } }: PaneProps) 
     <View style={styles.box} onLayout={({ nativeEvent }) => setBox(nativeEvent.layout)}>
       <ScrollView nestedScrollEnabled>
         <ScrollView horizontal>
-          <PhotoImage photo={photo} resizeMode="contain" style={size} />
+          <PhotoImage photo={photo} fit="contain" style={size} />
         </ScrollView>
       </ScrollView>
     </View>

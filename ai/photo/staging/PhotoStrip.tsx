@@ -76,7 +76,7 @@ export function PhotoStrip(props: StripProps) {
     >
       {flow.stagedPhotos.map((photo, index) => (
         <View key={photo.localId} testID={`photo-staged-card-${index}`} style={styles.card}>
-          <PhotoImage photo={photo} resizeMode="cover" style={styles.thumbnail} />
+          <PhotoImage photo={photo} fit="cover" style={styles.thumbnail} />
           <View style={styles.texts}>
             <Text numberOfLines={1} style={styles.caption}>
               图 {index + 1} · {photo.name}
