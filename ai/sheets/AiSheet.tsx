@@ -41,14 +41,14 @@ interface AiSheetFrameProps
 /** The frame of both AI sheets. Its content is for those who are signed in. */
 export function AiSheet({ sheet, request, wording, children, ...shell }: AiSheetFrameProps) {
   const { visible, frame, reducedMotion, onClose, model } = sheet;
-  const { alertText, session } = request;
+  const { alertText, quote } = request;
   const signedIn = model.cloudAccount !== null && !needsSignIn(model);
   return (
     <SheetShell
       {...shell}
       {...{ visible, frame, reducedMotion, onClose }}
       messages={{ error: alertText, notice: "" }}
-      revealEndFor={session.pendingQuote?.quote.id}
+      revealEndFor={quote?.quote.id}
     >
       {signedIn ? children : <SignInCard sheet={sheet} wording={wording} />}
     </SheetShell>

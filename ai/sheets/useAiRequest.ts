@@ -1,6 +1,6 @@
 import type { AppActions, AppModel, Outcome } from "@velmora/model";
 import { type PresentationFrame, useOperationRunner } from "@velmora/ui";
-import { useEffect, useRef, useSyncExternalStore } from "react";
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { getMobileAiSessionSnapshot, subscribeMobileAiSession } from "../session";
 
 export interface AiSheetProps {
@@ -24,6 +24,9 @@ export function useAiRequest({ visible, frame, model: { aiState } }: AiSheetProp
   const { error, setError, report, runOp } = useOperationRunner();
   const inputChanges = useRef(0);
   const { busy, statusMessage } = aiState;
+  // A quote outlives the sheet that asked for it, and says nothing about the inputs of the next.
+  const [askedQuoteId, setAskedQuoteId] = useState<string>();
+  const quote = session.pendingQuote?.quote.id === askedQuoteId ? session.pendingQuote : null;
 
   useEffect(() => {
     if (visible) setError("");
@@ -39,6 +42,7 @@ export function useAiRequest({ visible, frame, model: { aiState } }: AiSheetProp
   return {
     frame,
     session,
+    quote,
     busy,
     statusMessage,
     /** No new request can be made, and its file cannot be changed. */
@@ -56,8 +60,10 @@ export function useAiRequest({ visible, frame, model: { aiState } }: AiSheetProp
 
     async askForQuote(operation: () => Outcome): Promise<void> {
       const changesBefore = inputChanges.current;
+      if (!quote) dismissQuote();
       await run(operation);
       if (inputChanges.current !== changesBefore) dismissQuote();
+      setAskedQuoteId(getMobileAiSessionSnapshot().pendingQuote?.quote.id);
     },
   };
 }

@@ -83,8 +83,7 @@ export function AiBranchModal(sheet: AiSheetProps & { targetNode: DocumentNode }
 
   const nodeId = targetNode.id;
   const { activeDraft } = model.aiState;
-  const { pendingQuote } = request.session;
-  const quote = pendingQuote?.nodeId === nodeId ? pendingQuote : null;
+  const quote = request.quote?.nodeId === nodeId ? request.quote : null;
   const idleLabel = quote ? "重新获取点数报价" : "查看点数报价";
 
   async function closeAfter(succeeded: Promise<boolean>) {

@@ -111,8 +111,7 @@ interface CreateFormProps extends Omit<FieldsProps, "frame"> {
 export function CreateForm(props: CreateFormProps) {
   const { request, reference, inputs, onChange } = props;
   const { frame, busy } = request;
-  const { pendingQuote } = request.session;
-  const quote = pendingQuote?.taskType === inputs.mode ? pendingQuote : null;
+  const quote = request.quote?.taskType === inputs.mode ? request.quote : null;
   const { Fields, placeholder, startLabel } = BY_MODE[inputs.mode];
   const idleLabel = quote ? "重新获取报价" : startLabel;
   const task = { request, wording: CREATE_WORDING };
