@@ -43,6 +43,10 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
     startOfficialMethod: opening(actions.startOfficialMethod),
     startPersonalMethod: opening(actions.startPersonalMethod),
     openSharedLink: openSharedLink && opening(openSharedLink),
+    openAiJobDraft: opening(
+      actions.openAiJobDraft,
+      () => shell.liveModel.get().aiState.activeDraft?.taskType === "branch",
+    ),
     applyActiveAiDraft: opening(actions.applyActiveAiDraft),
     importFromNativeFile: opening(actions.importFromNativeFile, importedCleanly),
     importFromNativeBytes: opening(actions.importFromNativeBytes, importedCleanly),

@@ -2,6 +2,7 @@ import { expect, type Page } from "@playwright/test";
 import {
   chooseFromDocumentMenu,
   chooseFromTopicMenu,
+  leaveMap,
   openMap,
   press,
   pressTopic,
@@ -32,7 +33,10 @@ test("a topic and its reference become a map, paid once and only as quoted", asy
   const start = page.getByTestId("jor-ai-start-mindmap");
   const quoteCard = page.getByTestId("jor-ai-quote-card");
   await press(page, "jor-ai-new");
-  await fill(page, { "jor-ai-topic-input": "旧主题", "jor-ai-paste-ref-input": "# 渠道\n线下活动" });
+  await fill(page, {
+    "jor-ai-topic-input": "旧主题",
+    "jor-ai-paste-ref-input": "# 渠道\n线下活动",
+  });
   await press(page, "jor-ai-paste-ref-attach", "jor-ai-start-mindmap");
   await expect(page.getByRole("alert")).toContainText("请先勾选授权");
   expect(service.traffic.sent("POST /v1/ai/source-operations")).toEqual([]);
@@ -107,6 +111,19 @@ test("a branch is condensed without its private topic, and removals need a yes",
   await press(page, "jor-ai-revert-last");
   await expect(topic(page, "调研与设计")).toBeVisible();
   await expect(topic(page, "手写的")).toBeVisible();
+
+  // The list of tasks leads back to the draft, from the editor and from the library.
+  const reopenAndDiscard = async () => {
+    await press(page, "jor-ai-tab-jobs");
+    await page.getByText("恢复草稿预览").click();
+    await page.getByRole("button", { name: "放弃", exact: true }).click();
+    await press(page, "jor-ai-branch-modal-close");
+  };
+  await chooseFromDocumentMenu(page, "jor-doc-ai-stage");
+  await reopenAndDiscard();
+  await leaveMap(page);
+  await press(page, "jor-ai-new");
+  await reopenAndDiscard();
 });
 
 test("photos survive a stop, and are added to a branch as the user corrected them", async ({

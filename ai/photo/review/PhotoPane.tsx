@@ -159,11 +159,12 @@ export function PhotoPane({ wide, ...pane }: PaneProps & { wide: boolean }) {
   const { paneSize, evidence } = pane.state;
   const size = wide ? "expanded" : paneSize;
   const height = usePaneHeight(size);
+  const paddingBottom = useSafeAreaInsets().bottom;
   return (
     <View
       testID="photo-review-top-pane"
       aria-valuetext={size}
-      style={[styles.pane, wide ? styles.beside : [styles.above, { height }]]}
+      style={[styles.pane, wide ? [styles.beside, { paddingBottom }] : [styles.above, { height }]]}
     >
       {size === "collapsed" ? (
         <CollapsedBar {...pane} />

@@ -16,6 +16,8 @@ interface AiCreateModalProps extends AiSheetProps {
   /** Offers no other kind of task. */
   lockTaskKind?: boolean;
   onAppliedStage?: () => void;
+  /** A branch draft is reviewed in the editor, so this sheet makes way. By default it closes. */
+  onReopenedBranch?: () => void;
 }
 
 function subtitleOf({ cloudAccount, aiState }: AppModel, mode: CreateMode): string {
@@ -54,7 +56,7 @@ function useFreshOverview({ visible, model, actions }: AiSheetProps): void {
 
 /** Drafts a new map from a topic, or a presentation of the open map, and lists the recent tasks. */
 export function AiCreateModal(sheet: AiCreateModalProps) {
-  const { model, actions, frame, lockTaskKind } = sheet;
+  const { model, actions, frame, lockTaskKind, onReopenedBranch = sheet.onClose } = sheet;
   const [tab, setTab] = useState<"create" | "jobs">("create");
   const { values: inputs, set } = useInputs(sheet);
   const request = useAiRequest(sheet);
@@ -90,7 +92,7 @@ export function AiCreateModal(sheet: AiCreateModalProps) {
         }}
       />
       {tab === "jobs" ? (
-        <JobList sheet={sheet} request={request} />
+        <JobList sheet={sheet} request={request} onReopenedBranch={onReopenedBranch} />
       ) : (
         <CreateForm
           request={request}

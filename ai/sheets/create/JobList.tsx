@@ -10,15 +10,21 @@ const KIND_LABELS = { mindmap: "整图起草", branch: "分支扩展", presentat
 interface JobListProps {
   sheet: AiSheetProps;
   request: AiRequest;
+  onReopenedBranch: () => void;
 }
 
-function JobCard({ sheet, request, job }: JobListProps & { job: AiJobSummary }) {
+function JobCard({ sheet, request, job, onReopenedBranch }: JobListProps & { job: AiJobSummary }) {
   const { frame, actions } = sheet;
   const { id, taskType } = job;
   const [cancelling, setCancelling] = useState(false);
   const { label, tone, active } = formatAiJobStatus(job.status);
   const reopens = canReopenDraft(job);
   const button = { frame, small: true };
+
+  async function reopen() {
+    const opened = await request.run(() => actions.openAiJobDraft(id));
+    if (opened && taskType === "branch") onReopenedBranch();
+  }
 
   async function compareWithPhotos() {
     if (await request.run(() => actions.openPhotoDraftReview(id))) sheet.onClose();
@@ -57,7 +63,7 @@ function JobCard({ sheet, request, job }: JobListProps & { job: AiJobSummary }) 
               label="恢复草稿预览"
               testID={`jor-ai-job-open-${id}`}
               disabled={request.busy}
-              onPress={() => request.run(() => actions.openAiJobDraft(id))}
+              onPress={reopen}
             />
           )}
           {reopens && taskType === "mindmap" && (

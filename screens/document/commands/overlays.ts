@@ -37,6 +37,12 @@ export const openAiDraft: Reaction = {
   },
 };
 
+/** For a draft that the user asked to see: the open dialog gives way to the draft's own. */
+export function showAiDraft(editor: Editor): void {
+  editor.set({ overlay: null, openedAiDraftId: null });
+  openAiDraft.run(editor);
+}
+
 function hasLostItsSubject({ now }: Editor) {
   const { overlay, nodesById, selectedGroup, document, model } = now;
   const { boundaries = [], summaries = [] } = document.groups ?? {};

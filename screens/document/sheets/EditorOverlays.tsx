@@ -12,6 +12,7 @@ import { SheetsAndLayoutModal } from "../../dialogs/SheetsAndLayoutModal";
 import { ThemePickerModal } from "../../dialogs/ThemePickerModal";
 import { zoomControlsOf } from "../chrome/zoomControls";
 import { endMultiSelect } from "../commands/multiSelect";
+import { showAiDraft } from "../commands/overlays";
 import type { EditorProps } from "../editorProps";
 import { DialogMount, overlayOf } from "./DialogMount";
 import { PresenceSheet } from "./PresenceSheet";
@@ -128,6 +129,7 @@ function AiDialogs(screen: EditorProps) {
             initialTaskKind="presentation"
             lockTaskKind
             onAppliedStage={handlers.header.onOpenStage}
+            onReopenedBranch={() => showAiDraft(editor)}
           />
         )}
       </DialogMount>
