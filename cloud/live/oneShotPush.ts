@@ -65,7 +65,7 @@ export function pushCloudUpdateViaWebSocket(
   const update = updatePayload(batchId, baseVersion, {
     lineage: bundle.lineage,
     updateBase64: bundle.deltaBase64 || bundle.snapshotBase64,
-    assetIds: bundle.portable?.assets.map(({ id }) => id) ?? [],
+    assetIds: bundle.assetIds,
   });
   const acknowledgesUpdate = (frame: IncomingFrame) =>
     !namesAnother(readText(frame.sessionId), sessionId) &&

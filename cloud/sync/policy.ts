@@ -57,7 +57,7 @@ function cloudIsBehind(facts: RecordFacts): boolean {
   return !clean || facts.cloudRow?.contentStatus === "empty";
 }
 
-export function isDocumentEligibleForAccountCloud(facts: DocumentFacts): boolean {
+function isDocumentEligibleForAccountCloud(facts: DocumentFacts): boolean {
   const { documentId, meta, account, mark, cloudRow, inCloudTrash } = facts;
   if (!account || inCloudTrash || isTrashedOrOwedToTrash(meta, account, documentId)) return false;
   if (isDocumentLocalOnly(meta, account, documentId) || isViewer(facts)) return false;
