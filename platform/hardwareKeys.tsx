@@ -30,10 +30,19 @@ export function claimHardwareKeys(): void {
   focusHolder.current?.focus();
 }
 
+/** Android does not mark a repeat: it reports the same key again, with no release in between. */
+let keyStillDown: string | undefined;
+
+function noteRelease(): void {
+  keyStillDown = undefined;
+}
+
 function deliver({ nativeEvent }: KeyDownEvent): void {
-  const { key, code, ctrlKey, metaKey, shiftKey, altKey, repeat } = nativeEvent;
+  const { key, code, ctrlKey, metaKey, shiftKey, altKey } = nativeEvent;
   // With Ctrl held Android reports no character, only which letter or digit key it is.
   const name = key === "Unidentified" ? code.replace(/^(Key|Digit)/, "") : key;
+  const repeat = name === keyStillDown;
+  keyStillDown = name;
   const press = { key: name, mod: ctrlKey || metaKey, shift: shiftKey, alt: altKey, repeat };
   [...handlers].some((handler) => handler(press));
 }
@@ -41,7 +50,12 @@ function deliver({ nativeEvent }: KeyDownEvent): void {
 /** Hears the hardware keys of everything inside it. */
 export function KeySurface({ children }: { children: ReactNode }) {
   return (
-    <View collapsable={false} onKeyDownCapture={deliver} style={styles.fill}>
+    <View
+      collapsable={false}
+      onKeyDownCapture={deliver}
+      onKeyUpCapture={noteRelease}
+      style={styles.fill}
+    >
       <View ref={focusHolder} focusable importantForAccessibility="no" style={styles.holder} />
       {children}
     </View>

@@ -1,0 +1,20 @@
+import { expect, test } from "@jest/globals";
+import { fireEvent, render, screen } from "@testing-library/react-native";
+import { type KeyPress, KeySurface, subscribeHardwareKeys } from "@velmora/platform/hardwareKeys";
+import { View } from "react-native";
+
+test("a key that stays down repeats, and one that is pressed again does not", async () => {
+  const presses: KeyPress[] = [];
+  const unsubscribe = subscribeHardwareKeys((press) => presses.push(press) > 0);
+  await render(
+    <KeySurface>
+      <View testID="focused" />
+    </KeySurface>,
+  );
+  const nativeEvent = { key: "Backspace", code: "Backspace" };
+  for (const event of ["keyDown", "keyDown", "keyUp", "keyDown"]) {
+    await fireEvent(screen.getByTestId("focused"), `${event}Capture`, { nativeEvent });
+  }
+  unsubscribe();
+  expect(presses.map(({ repeat }) => repeat)).toEqual([false, true, false]);
+});
