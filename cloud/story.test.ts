@@ -165,14 +165,3 @@ test("an expired sign-in stops sync, loses nothing, and a new one takes it up ag
   await eventually(() => expect(topicsInCloud(service, id)).toEqual(["设计"]));
   expect(phone.model.cloudAuthExpired).toBe(false);
 });
-
-test("signing in again keeps the account's work, and signing in as someone else ends it", async () => {
-  const service = await serviceForTest();
-  const phone = await liveDevice(service);
-  let endings = 0;
-  phone.core.on("signedOut", () => endings++);
-  await signIn(phone, service);
-  expect(endings).toBe(0);
-  await signIn(phone, service, BEN);
-  expect(endings).toBe(1);
-});

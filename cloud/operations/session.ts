@@ -20,7 +20,7 @@ import { boundMarkOf } from "../sync/localCopy";
 import { isInLocalTrash, migrateLegacySyncMarks } from "../sync/metadata";
 import { deleteCleanCopy } from "../sync/remoteDeletions";
 import { selectCleanAccountBoundIdsForLogoutCleanup } from "../sync/removal";
-import { isSameAccount, requestPassLater, requestPassNow } from "../sync/signIn";
+import { requestPassLater, requestPassNow } from "../sync/signIn";
 import { clearDrafts, handOverDrafts } from "../sync/stageDrafts";
 
 /** Account and shelf change in one step, or a shelf could be stored under the wrong account. */
@@ -55,18 +55,11 @@ function switchAccount(
   });
 }
 
-function dropAccountWork(core: Core): void {
-  core.emit("signedOut");
-  core.setModel({ aiState: DEFAULT_AI_STATE });
-}
-
 export async function beginSession(core: Core, account: CloudAccount, message: string): Outcome {
   await saveCloudAccountAsync(account);
   const shelf = await loadLibraryShelfAsync(account, {
     canAdoptDocument: (id) => !isExcludedFromAccountCloud(core, id, account),
   });
-  // After an expired sign-in, another account may follow without a sign-out in between.
-  if (core.sync.accountSession && !isSameAccount(core, account)) dropAccountWork(core);
   const { email, accountId, apiBase } = account;
   switchAccount(core, account, shelf, {
     cloudAccount: { email, accountId, apiBase },
@@ -85,7 +78,8 @@ export async function endSession(core: Core): Promise<void> {
   const shelf = await loadLibraryShelfAsync();
   core.sync.syncingDocumentId = null;
   switchAccount(core, null, shelf, { cloudAccount: null, cloudSyncMessage: undefined });
-  dropAccountWork(core);
+  core.emit("signedOut");
+  core.setModel({ aiState: DEFAULT_AI_STATE });
 }
 
 function selectCopiesToRemove(core: Core, account: CloudAccount): string[] {
