@@ -35,14 +35,13 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
     (...args: Args) =>
       open(() => operation(...args), shows);
 
-  const { pullCloudDocument, openSharedLink } = actions;
   return {
     ...actions,
     createDocument: opening(actions.createDocument),
     createExampleDocument: opening(actions.createExampleDocument),
     startOfficialMethod: opening(actions.startOfficialMethod),
     startPersonalMethod: opening(actions.startPersonalMethod),
-    openSharedLink: openSharedLink && opening(openSharedLink),
+    openSharedLink: opening(actions.openSharedLink),
     openAiJobDraft: opening(
       actions.openAiJobDraft,
       () => shell.liveModel.get().aiState.activeDraft?.taskType === "branch",
@@ -66,12 +65,10 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
         return result;
       });
     },
-    pullCloudDocument:
-      pullCloudDocument &&
-      ((documentId, openAfter) => {
-        const pull = () => pullCloudDocument(documentId, openAfter);
-        return openAfter ? open(pull) : stay(pull);
-      }),
+    pullCloudDocument(documentId, openAfter) {
+      const pull = () => actions.pullCloudDocument(documentId, openAfter);
+      return openAfter ? open(pull) : stay(pull);
+    },
     applyPhotoMindmapReview(choices) {
       const apply = () => actions.applyPhotoMindmapReview(choices);
       const makesMap = shell.liveModel.get().aiState.photoSession?.target.mode === "new";

@@ -61,10 +61,10 @@ test("an operation navigates only when it has opened a document to work on", asy
   shell.set({ libraryNotice: "旧消息" });
   await actions.quickCapture("想法");
   await actions.openDocument("missing");
-  await actions.importFromText?.("");
+  await actions.importFromText("");
   expect([navigate.mock.calls.length, shell.state.get().libraryNotice]).toEqual([0, ""]);
 
-  await actions.importFromText?.("# 标题");
+  await actions.importFromText("# 标题");
   await actions.quickCapture("另一个想法", undefined, true);
   expect(navigate).toHaveBeenCalledTimes(2);
   expect(shell.state.get().initialSelectNodeId).toBe(device.topic("另一个想法").id);

@@ -27,9 +27,9 @@ async function signedInPresenter() {
   const service = await serviceForTest();
   const account = await service.signIn("lin@example.com");
   const { device, stage } = await presenter();
-  await succeeds(device.actions.setCloudApiBase?.(service.base));
-  await succeeds(device.actions.loginCloud?.(account.email, TEST_PASSWORD));
-  await succeeds(device.actions.syncDocumentToCloud?.(stage.documentId));
+  await succeeds(device.actions.setCloudApiBase(service.base));
+  await succeeds(device.actions.loginCloud(account.email, TEST_PASSWORD));
+  await succeeds(device.actions.syncDocumentToCloud(stage.documentId));
   return { service, device, stage };
 }
 

@@ -55,7 +55,6 @@ function Panel({ owner, session, state, theme, scene, block, mainIndex }: Screen
       currentScene={scene}
       selectedBlock={block}
       theme={theme}
-      actions={owner.actions}
       readonly={Boolean(owner.readonly)}
       busy={state.running.length > 0}
       canSwitchMainIndex={mainIndex}

@@ -90,35 +90,27 @@ function RehearsalTimer({ session: { rehearsal }, state, theme }: ScreenPart) {
   );
 }
 
-function History({
-  owner: { actions },
-  session: { studio },
-  state: { stage, running },
-  theme,
-}: ScreenPart) {
+function History({ session: { studio }, state: { stage, running }, theme }: ScreenPart) {
   const busy = running.length > 0;
   return (
     <>
-      {actions.stageUndo && (
-        <StageIconButton
-          theme={theme}
-          icon="undo"
-          accessibilityLabel="撤销演说"
-          testID="jor-stage-topbar-undo"
-          disabled={busy || !stage.canUndo}
-          onPress={studio.onUndo}
-        />
-      )}
-      {actions.stageRedo && (
-        <StageIconButton
-          theme={theme}
-          icon="redo"
-          accessibilityLabel="重做演说"
-          testID="jor-stage-topbar-redo"
-          disabled={busy || !stage.canRedo}
-          onPress={studio.onRedo}
-        />
-      )}
+      <StageIconButton
+        theme={theme}
+        icon="undo"
+        accessibilityLabel="撤销演说"
+        testID="jor-stage-topbar-undo"
+        disabled={busy || !stage.canUndo}
+        onPress={studio.onUndo}
+      />
+
+      <StageIconButton
+        theme={theme}
+        icon="redo"
+        accessibilityLabel="重做演说"
+        testID="jor-stage-topbar-redo"
+        disabled={busy || !stage.canRedo}
+        onPress={studio.onRedo}
+      />
     </>
   );
 }

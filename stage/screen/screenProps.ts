@@ -1,9 +1,4 @@
-import type {
-  EngineDocument,
-  StagePayload,
-  StageThemeId,
-  StageThemePalette,
-} from "@velmora/format";
+import type { EngineDocument, StagePayload, StageThemePalette } from "@velmora/format";
 import type { AppActions } from "@velmora/model";
 import type { Ref } from "react";
 import type { StageSession } from "./stageSession";
@@ -18,7 +13,7 @@ export interface StageModalProps {
   ref?: Ref<StageModalHandle>;
   visible: boolean;
   stage: StagePayload | null;
-  actions: Partial<AppActions>;
+  actions: AppActions;
   document: EngineDocument | null;
   assetDataUris?: Readonly<Record<string, string>>;
   signedIn?: boolean;
@@ -28,8 +23,6 @@ export interface StageModalProps {
   onClose(): void;
   /** Shows that node in the map. */
   onSelectFocusNode?(nodeId: string): void;
-  /** Changes the theme when the operations cannot apply commands. */
-  onChangeTheme?(themeId: StageThemeId): void;
   onOpenAiPresentation?(): void;
 }
 

@@ -9,8 +9,8 @@ import { focusOf } from "./stageState";
 async function openStage() {
   const device = await startDevice();
   await device.createMap("计划", ["设计", "开发"]);
-  const reopen = async () => (await succeeds(device.actions.openOrCreateStage?.())).stage;
-  const actions: Partial<AppActions> = { ...device.actions };
+  const reopen = async () => (await succeeds(device.actions.openOrCreateStage())).stage;
+  const actions: AppActions = { ...device.actions };
   const host = {
     actions,
     readonly: false,

@@ -1,9 +1,4 @@
-import {
-  createObservable,
-  type StageCommand,
-  type StagePayload,
-  type StageThemeId,
-} from "@velmora/format";
+import { createObservable, type StageCommand, type StagePayload } from "@velmora/format";
 import type { ActionResult, AppActions } from "@velmora/model";
 import {
   type BusyAction,
@@ -16,10 +11,9 @@ import {
 
 /** What the screen's owner provides. It is read at each use, so it may change at any time. */
 export interface StageHost {
-  actions: Partial<AppActions>;
+  actions: AppActions;
   readonly?: boolean;
   onStageChange?(stage: StagePayload): void;
-  onChangeTheme?(themeId: StageThemeId): void;
   onClose(): void;
   dismissKeyboard(): void;
 }

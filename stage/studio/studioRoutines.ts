@@ -61,11 +61,9 @@ export function createStudioRoutines(
 
   async function toggleTheme() {
     const { stage, running } = store.get();
-    const { readonly, actions, onChangeTheme } = store.host();
-    if (readonly || running.length > 0) return;
+    if (store.host().readonly || running.length > 0) return;
     const themeId = stage.themeId === "stage-dark" ? "paper" : "stage-dark";
-    if (actions.applyStageCommand) await dispatch({ type: "theme.set", themeId });
-    else onChangeTheme?.(themeId);
+    await dispatch({ type: "theme.set", themeId });
   }
 
   async function placeNode(nodeId: string) {

@@ -63,18 +63,15 @@ export function createTransferRoutines(
     audienceBuild: boolean;
   }) {
     const { exportStageFile, shareExportPayload } = store.host().actions;
-    if (!exportStageFile) return;
     await drafts.commit();
     await store.run(
       { busyAction: "export", fallback: "演说导出失败。", reportsTo: "sheetError" },
       async () => {
         const { payload } = required(await exportStageFile(format, audienceBuild));
-        const shared = shareExportPayload && required(await shareExportPayload(payload));
-        if (shared?.canceled) return store.announce(shared.message || "已取消系统分享面板");
+        const shared = required(await shareExportPayload(payload));
+        if (shared.canceled) return store.announce(shared.message || "已取消系统分享面板");
         store.showSheet(null);
-        const outcome = shared
-          ? shared.message || `已导出 ${payload.fileName}`
-          : `已生成 ${payload.fileName}`;
+        const outcome = shared.message || `已导出 ${payload.fileName}`;
         store.announce([outcome, ...(payload.omissions ?? [])].join("\n"));
       },
     );

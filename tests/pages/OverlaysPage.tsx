@@ -53,11 +53,6 @@ function Editor() {
         saveLabel="已保存到本机"
         view="map"
         editing={editing.visible}
-        hasSheets
-        hasTheme
-        hasStage
-        hasExport
-        hasAi
         inspectorOpen={form.visible}
         onBack={nothing}
         onMore={form.open}

@@ -1,7 +1,7 @@
 import { AnimatedChromePresence, EditorHeader, touches } from "@velmora/ui";
 import { StyleSheet, View } from "react-native";
 import type { EditorProps } from "../editorProps";
-import { canHaveSibling, offeredFeatures, saveStatusText, syncStatusOf } from "../state/status";
+import { canHaveSibling, saveStatusText, syncStatusOf } from "../state/status";
 import { ConnectBanner, ErrorBanner, RecoveryBanner } from "./banners";
 import { FindBar } from "./FindBar";
 import { FocusTrail } from "./FocusTrail";
@@ -15,7 +15,6 @@ function Header({ now, handlers, frame, onBack }: TopStackProps) {
   return (
     <EditorHeader
       {...handlers.header}
-      {...offeredFeatures(now)}
       onFit={handlers.camera.onFit}
       onLocate={handlers.camera.onLocate}
       onBack={onBack}
@@ -35,8 +34,6 @@ function Header({ now, handlers, frame, onBack }: TopStackProps) {
       canAddSibling={canHaveSibling(now, now.selected)}
       inspectorOpen={now.sheet?.kind === "properties"}
       findOpen={now.findOpen}
-      hasSheets
-      hasTheme
     />
   );
 }

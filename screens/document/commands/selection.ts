@@ -33,10 +33,10 @@ export const selectPendingNode: Reaction = {
 
 export const reportPresence: Reaction = {
   on: (now) => [now.selected?.id],
-  run: (editor) => editor.actions.reportActiveNode?.(editor.now.selected?.id ?? null),
+  run: (editor) => editor.actions.reportActiveNode(editor.now.selected?.id ?? null),
 };
 
 export const withdrawPresence: Reaction = {
   on: () => [],
-  run: (editor) => () => editor.actions.reportActiveNode?.(null),
+  run: (editor) => () => editor.actions.reportActiveNode(null),
 };

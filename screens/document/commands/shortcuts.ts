@@ -2,7 +2,6 @@ import type { DocumentNode } from "@velmora/format";
 import type { KeyPress } from "@velmora/platform/hardwareKeys";
 import type { Editor } from "../state/Editor";
 import type { EditorSnapshot } from "../state/snapshot";
-import { offeredFeatures } from "../state/status";
 import { fit, toggleView, zoomIn, zoomOut } from "./camera";
 import { openFind } from "./find";
 import { toggleInspector } from "./properties";
@@ -44,11 +43,7 @@ const SHORTCUTS = {
   find: { keys: ["mod+f"], run: openFind },
   toggleInspector: { keys: ["mod+i"], run: toggleInspector },
   toggleView: { keys: ["mod+e"], run: toggleView },
-  stage: {
-    keys: ["mod+p"],
-    when: (now) => offeredFeatures(now).hasStage,
-    run: (editor) => openStagePresenter(editor),
-  },
+  stage: { keys: ["mod+p"], run: (editor) => openStagePresenter(editor) },
 } satisfies Record<string, Shortcut>;
 
 const SHORTCUT_BY_CHORD = new Map<string, Shortcut>(

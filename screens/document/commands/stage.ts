@@ -14,7 +14,7 @@ function stageSignatureOf(document: EngineDocument): string {
 
 function requestStage(editor: Editor, themeId: StageThemeId) {
   const sheetId = editor.now.document.activeSheetId || undefined;
-  return editor.actions.openOrCreateStage?.({ strategy: "structured", themeId, sheetId });
+  return editor.actions.openOrCreateStage({ strategy: "structured", themeId, sheetId });
 }
 
 export function openStagePresenter(editor: Editor, themeId: StageThemeId = "paper") {
@@ -22,19 +22,10 @@ export function openStagePresenter(editor: Editor, themeId: StageThemeId = "pape
     closeSheet(editor);
     void editor.run(async () => {
       const stageSignature = stageSignatureOf(editor.now.document);
-      const request =
-        requestStage(editor, themeId) ?? editor.actions.buildStagePresentation?.(themeId);
-      const result = request && (await editor.resultOf(request));
+      const result = await editor.resultOf(requestStage(editor, themeId));
       if (result) editor.set({ stage: result.stage, stageSignature });
     });
   });
-}
-
-/** For a table that cannot apply stage commands: the stage is built again in the other theme. */
-export async function rebuildStageInTheme(editor: Editor, themeId: StageThemeId): Promise<void> {
-  if (editor.now.readonly) return;
-  const result = await editor.actions.buildStagePresentation?.(themeId);
-  if (result?.ok && editor.now.stage) editor.set({ stage: result.stage });
 }
 
 /** An open presenter follows the map. A refresh that fails, or is overtaken, changes nothing. */
@@ -46,7 +37,7 @@ export const refreshOpenStage: Reaction = {
     const stageSignature = stageSignatureOf(document);
     if (stageSignature === editor.now.stageSignature) return;
     editor.set({ stageSignature });
-    void requestStage(editor, normalizeStageThemeId(stage.themeId))?.then((result) => {
+    void requestStage(editor, normalizeStageThemeId(stage.themeId)).then((result) => {
       const current = editor.now.stage && editor.now.stageSignature === stageSignature;
       if (result.ok && current) editor.set({ stage: result.stage });
     });

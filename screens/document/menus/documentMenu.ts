@@ -7,7 +7,7 @@ import { openTitleSheet } from "../commands/sheet";
 import { openStagePresenter } from "../commands/stage";
 import type { Editor } from "../state/Editor";
 import type { EditorSnapshot } from "../state/snapshot";
-import { offeredFeatures, saveStatusText, syncStatusOf } from "../state/status";
+import { saveStatusText, syncStatusOf } from "../state/status";
 import { type ActionMenu, entriesOf, type Row, sectionsOf } from "./menu";
 
 const SECTION_TITLES = { view: "视图与外观", structure: "结构与演说", file: "分享、导出与文件" };
@@ -43,14 +43,12 @@ function viewRows(editor: Editor): Row[] {
 
 function structureRows(editor: Editor): Row[] {
   const { model, readonly } = editor.now;
-  const { hasStage } = offeredFeatures(editor.now);
   return [
     {
       id: "jor-doc-stage",
       label: "进入舞台演示",
       icon: "stage",
       section: "structure",
-      when: hasStage,
       onPress: () => openStagePresenter(editor),
     },
     {
@@ -102,9 +100,8 @@ function cloudWording(now: EditorSnapshot): { label: string; hint?: string } {
 
 function syncOrSignIn(editor: Editor): void {
   const { model, document } = editor.now;
-  const { syncDocumentToCloud } = editor.actions;
   if (!model.cloudAccount || needsSignIn(model)) editor.set({ overlay: { kind: "account" } });
-  else if (syncDocumentToCloud) void perform(editor, () => syncDocumentToCloud(document.id));
+  else void perform(editor, (actions) => actions.syncDocumentToCloud(document.id));
 }
 
 function fileRows(editor: Editor): Row[] {
@@ -124,7 +121,6 @@ function fileRows(editor: Editor): Row[] {
       label: "分享与协作",
       icon: "share",
       section: "file",
-      when: offeredFeatures(now).hasExport,
       onPress: () => openOverlay(editor, { kind: "export" }),
     },
     {
@@ -132,7 +128,6 @@ function fileRows(editor: Editor): Row[] {
       ...cloudWording(now),
       icon: needsSignIn(now.model) ? "warning" : "cloud",
       section: "file",
-      when: Boolean(now.actions.syncDocumentToCloud ?? now.actions.loginCloud),
       onPress: () => syncOrSignIn(editor),
     },
   ];

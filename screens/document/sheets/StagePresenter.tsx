@@ -1,6 +1,5 @@
 import { StageModal } from "@/stage/screen/StageModal";
 import { revealNode } from "../commands/selection";
-import { rebuildStageInTheme } from "../commands/stage";
 import type { EditorProps } from "../editorProps";
 import { DialogMount } from "./DialogMount";
 
@@ -22,7 +21,6 @@ export function StagePresenter(screen: EditorProps) {
           readonly={readonly}
           onStageChange={(changed) => editor.set({ stage: changed })}
           onSelectFocusNode={(nodeId) => revealNode(editor, nodeId)}
-          onChangeTheme={(themeId) => rebuildStageInTheme(editor, themeId)}
           onOpenAiPresentation={readonly ? undefined : openAi}
         />
       )}

@@ -9,15 +9,6 @@ export function canHaveSibling(now: EditorSnapshot, node: DocumentNode | undefin
   return Boolean(node?.parentId) && node?.id !== now.focusRootId;
 }
 
-/** The features that depend on an operation which the table may lack. */
-export function offeredFeatures({ actions, readonly }: EditorSnapshot) {
-  return {
-    hasStage: Boolean(actions.openOrCreateStage ?? actions.buildStagePresentation),
-    hasExport: Boolean(actions.exportDocument),
-    hasAi: !readonly,
-  };
-}
-
 export function syncStatusOf({ model, document }: EditorSnapshot): DocumentSyncStatus | undefined {
   if (model.cloudSyncState === "syncing" && model.cloudSyncDocumentId === document.id) {
     return "syncing";

@@ -20,7 +20,6 @@ export function CanvasTab({ panel, scene }: SceneProps) {
     {
       label: "+ 图片",
       testID: "jor-stage-add-image-btn",
-      shown: Boolean(panel.actions.pickAndRegisterStageImage),
       run: panel.onInsertImageBlock,
     },
     {
@@ -70,7 +69,7 @@ function BlockEditor({ panel, scene, block }: BlockProps) {
     {
       label: "替换图片",
       testID: "jor-stage-replace-image-btn",
-      shown: isImage && Boolean(panel.actions.pickAndRegisterStageImage),
+      shown: isImage,
       run: () => panel.onReplaceBlockImage(block.id),
     },
   ];

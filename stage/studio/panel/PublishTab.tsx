@@ -21,66 +21,64 @@ const CONFIRM_REBUILDING = {
 };
 
 export function PublishTab({ panel, local: { pptxMode, setPptxMode } }: TabProps) {
-  const { actions, stage } = panel;
-  const needing = (operation: keyof typeof actions, ...controls: Control[]) =>
-    actions[operation] ? controls : [];
+  const { stage } = panel;
   const modes = PPTX_MODES.map<Control>(([mode, label]) => ({
     label,
     testID: `jor-stage-pptx-mode-${mode}`,
     selected: mode === pptxMode,
     run: () => setPptxMode(mode),
   }));
-  const rows = {
+  const rows: Record<string, Control[]> = {
     history: [
-      ...needing("stageUndo", {
+      {
         label: "撤销演说",
         testID: "jor-stage-undo-btn",
         disabled: !stage.canUndo,
         run: panel.onUndo,
-      }),
-      ...needing("stageRedo", {
+      },
+      {
         label: "重做演说",
         testID: "jor-stage-redo-btn",
         disabled: !stage.canRedo,
         run: panel.onRedo,
-      }),
-      ...needing("importStageOutline", {
+      },
+      {
         label: "粘贴大纲生成",
         testID: "jor-stage-open-import-btn",
         run: panel.onOpenImport,
-      }),
+      },
     ],
-    pptx: needing("importStagePptx", ...modes, {
-      label: "导入 PPTX",
-      testID: "jor-stage-import-pptx-btn",
-      confirm: pptxMode === "replace" ? CONFIRM_REPLACING : undefined,
-      run: () => panel.onImportPptx(pptxMode),
-    }),
+    pptx: [
+      ...modes,
+      {
+        label: "导入 PPTX",
+        testID: "jor-stage-import-pptx-btn",
+        confirm: pptxMode === "replace" ? CONFIRM_REPLACING : undefined,
+        run: () => panel.onImportPptx(pptxMode),
+      },
+    ],
     whole: [
-      ...needing("openOrCreateStage", {
+      {
         label: "按导图重建",
         testID: "jor-stage-recreate-btn",
         confirm: CONFIRM_REBUILDING,
         run: panel.onRecreateStage,
-      }),
-      ...needing("exportStageFile", {
+      },
+      {
         label: "导出演说",
         testID: "jor-stage-open-export-btn",
         look: "primary",
         unlocked: true,
         disabled: panel.busy,
         run: panel.onOpenExport,
-      }),
+      },
     ],
   };
   return (
     <PanelCard panel={panel} title="导入、导出与演说撤销">
-      {Object.entries(rows).map(
-        ([name, controls], index) =>
-          controls.length > 0 && (
-            <ControlRow key={name} panel={panel} divided={index > 0} controls={controls} />
-          ),
-      )}
+      {Object.entries(rows).map(([name, controls], index) => (
+        <ControlRow key={name} panel={panel} divided={index > 0} controls={controls} />
+      ))}
     </PanelCard>
   );
 }

@@ -5,7 +5,6 @@ import type {
   StageScene,
   StageThemePalette,
 } from "@velmora/format";
-import type { AppActions } from "@velmora/model";
 import type { ConfirmedTextInputHandle } from "@velmora/ui";
 import type { Ref } from "react";
 import type { StageSession } from "../../screen/stageSession";
@@ -32,8 +31,6 @@ export interface StudioPanelProps extends Routines {
   showNewRouteInput: boolean;
   textInputRef: Ref<ConfirmedTextInputHandle>;
   notesInputRef: Ref<ConfirmedTextInputHandle>;
-  /** Read only to tell which controls exist. */
-  actions: Partial<AppActions>;
   onChangeTextDraft(text: string): void;
   onChangeNotesDraft(text: string): void;
   onChangeNewRouteName(text: string): void;

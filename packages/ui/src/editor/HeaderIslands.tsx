@@ -57,7 +57,7 @@ export function EditingIsland(props: EditorHeaderProps) {
       )}
       <HeaderToolButton {...NODE_TOOLS.more} {...tool} onPress={props.onNodeMore} />
       {divider}
-      {props.hasSheets && roomy && (
+      {roomy && (
         <HeaderToolButton
           {...tool}
           testID="jor-header-sheets"
@@ -67,7 +67,7 @@ export function EditingIsland(props: EditorHeaderProps) {
           onPress={props.onOpenSheets}
         />
       )}
-      {props.hasTheme && roomy && (
+      {roomy && (
         <HeaderToolButton
           {...tool}
           testID="jor-header-theme"
@@ -86,7 +86,7 @@ export function EditingIsland(props: EditorHeaderProps) {
         active={props.inspectorOpen}
         onPress={props.onToggleInspector}
       />
-      {props.hasAi && isExpanded && (
+      {!props.readonly && isExpanded && (
         <HeaderToolButton
           {...editTool(true)}
           testID="jor-header-ai"
@@ -114,7 +114,7 @@ export function DocumentIsland(props: EditorHeaderProps) {
         onPress={props.onOpenFind}
       />
       {isMedium && <ViewSegmentedControl {...props} inline iconOnly={width < 760} />}
-      {props.hasStage && roomy && (
+      {roomy && (
         <HeaderToolButton
           {...tool}
           testID="jor-header-stage"
@@ -124,7 +124,7 @@ export function DocumentIsland(props: EditorHeaderProps) {
           onPress={props.onOpenStage}
         />
       )}
-      {props.hasExport && isExpanded && (
+      {isExpanded && (
         <HeaderToolButton
           {...tool}
           testID="jor-header-export"

@@ -13,11 +13,6 @@ export interface EditorHeaderProps extends ViewSwitchProps, SyncState {
   canAddSibling?: boolean;
   inspectorOpen?: boolean;
   findOpen?: boolean;
-  hasSheets?: boolean;
-  hasTheme?: boolean;
-  hasStage?: boolean;
-  hasExport?: boolean;
-  hasAi?: boolean;
   onBack: () => void;
   onMore: () => void;
   onFit: () => void;
