@@ -290,7 +290,7 @@ test("reconnecting backs off up to 15 s, and starts over once a socket opens", a
   for (let attempt = 0; attempt < 9; attempt++) {
     if (attempt === 8) server.accept();
     const lostAt = Date.now();
-    ScriptedSocket.latest.onclose?.();
+    ScriptedSocket.latest.onclose?.({ code: 1006 });
     await vi.advanceTimersToNextTimerAsync();
     delays.push(Date.now() - lostAt);
   }

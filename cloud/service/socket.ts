@@ -1,13 +1,17 @@
 import { createWebSocket } from "@velmora/platform/webSocket";
 
+const OPEN = 1;
+
 export interface SocketHandlers {
   onOpen(): void;
   onText(text: string): void;
   onError(): void;
-  onClose(): void;
+  onClose(code?: number): void;
 }
 
 export interface Socket {
+  /** A socket that is closing takes a text and drops it. */
+  isOpen(): boolean;
   /** False when the text could not be handed to the platform. */
   send(text: string): boolean;
   /** No handler is called after this. */
@@ -25,9 +29,10 @@ export function openSocket(
   socket.onopen = () => handlers.onOpen();
   socket.onmessage = (event) => handlers.onText(String(event.data));
   socket.onerror = () => handlers.onError();
-  socket.onclose = () => handlers.onClose();
+  socket.onclose = (event) => handlers.onClose(event.code);
 
   return {
+    isOpen: () => socket.readyState === OPEN,
     send: (text) => succeeds(() => socket.send(text)),
     close() {
       socket.onopen = socket.onmessage = socket.onerror = socket.onclose = null;

@@ -1,4 +1,5 @@
 import { SettingsModal } from "@/device/settings/SettingsModal";
+import { StageGuestScreens } from "./StageGuestScreens";
 import type { HostedProps } from "./useShell";
 
 /** The sheets that may open over either screen. */
@@ -18,6 +19,7 @@ export function HostedSheets({ shell, state, ...sheet }: HostedProps) {
           onClose={() => dropBackup()}
         />
       )}
+      <StageGuestScreens {...sheet} shell={shell} state={state} />
     </>
   );
 }

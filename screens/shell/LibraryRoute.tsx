@@ -5,7 +5,7 @@ import { LibraryScreen } from "../library/LibraryScreen";
 import type { HostedProps } from "./useShell";
 
 export function LibraryRoute(props: HostedProps & { inert?: boolean }) {
-  const { state, model, actions, frame, reducedMotion, inert } = props;
+  const { shell, state, model, actions, frame, reducedMotion, inert } = props;
   return (
     <SafeAreaView
       edges={["top", "left", "right"]}
@@ -18,7 +18,13 @@ export function LibraryRoute(props: HostedProps & { inert?: boolean }) {
           </Text>
         </View>
       )}
-      <LibraryScreen model={model} actions={actions} frame={frame} reducedMotion={reducedMotion} />
+      <LibraryScreen
+        model={model}
+        actions={actions}
+        frame={frame}
+        reducedMotion={reducedMotion}
+        onOpenStageJoin={shell.openStageJoin}
+      />
     </SafeAreaView>
   );
 }

@@ -39,6 +39,8 @@ export class Shell {
 
   readonly consumeInitialSelect = (): void => this.set({ initialSelectNodeId: null });
 
+  readonly openStageJoin = (): void => this.set({ stageJoinVisible: true });
+
   private async closeLeftDocument(documentId: string): Promise<void> {
     const { document, busy, saveState } = this.liveModel.get();
     if (document?.id !== documentId || busy || saveState !== "saved") return;

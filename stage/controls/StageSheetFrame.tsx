@@ -24,6 +24,7 @@ export interface StageSheetProps {
 interface StageSheetFrameProps extends StageSheetProps {
   visible: boolean;
   title: string;
+  subtitle?: string;
   closeLabel: string;
   closeTestID?: string;
   /** The share of the window's height that the sheet may take. */
@@ -61,9 +62,12 @@ export function StageSheetFrame({
     >
       <View style={[styles.content, bounds]}>
         <View style={shared.row}>
-          <Text role="heading" style={styles.title}>
-            {props.title}
-          </Text>
+          <View style={shared.fill}>
+            <Text role="heading" style={styles.title}>
+              {props.title}
+            </Text>
+            {props.subtitle ? <Text style={shared.hint}>{props.subtitle}</Text> : null}
+          </View>
           <StageIconButton
             theme={theme}
             icon="close"
@@ -73,15 +77,22 @@ export function StageSheetFrame({
             style={styles.close}
           />
         </View>
-        {errorText ? (
-          <View role="alert" style={styles.alert}>
-            <UiIcon name="warning" size={16} color={theme.danger} />
-            <Text style={styles.alertText}>{errorText}</Text>
-          </View>
-        ) : null}
+        <StageAlert theme={theme} text={errorText} />
         {props.children}
       </View>
     </AnimatedBottomSheet>
+  );
+}
+
+/** Draws nothing for an empty text. */
+export function StageAlert({ theme, text }: { theme: StageThemePalette; text?: string }) {
+  if (!text) return null;
+  const styles = stylesOf(theme);
+  return (
+    <View role="alert" style={styles.alert}>
+      <UiIcon name="warning" size={16} color={theme.danger} />
+      <Text style={styles.alertText}>{text}</Text>
+    </View>
   );
 }
 
@@ -115,7 +126,7 @@ const stylesOf = perTheme((theme) =>
       borderTopRightRadius: 24,
     },
     content: { flexShrink: 1, paddingHorizontal: 18, paddingTop: 14, gap: 12 },
-    title: { ...FILL_ROW, ...font(17, 24, "700"), color: theme.ink },
+    title: { ...font(17, 24, "700"), color: theme.ink },
     close: outlined("transparent", theme.border),
     alert: {
       ...ROW,

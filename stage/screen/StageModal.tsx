@@ -47,12 +47,13 @@ function useStageSession(owner: StageModalProps, stage: StagePayload) {
 function ShownStage({ owner, stage }: { owner: StageModalProps; stage: StagePayload }) {
   const session = useStageSession(owner, stage);
   const state = useSyncExternalStore(session.store.subscribe, session.store.get);
+  const cast = useSyncExternalStore(session.cast.subscribe, session.cast.get);
   const focus = focusOf(state);
   const theme = useMemo(
     () => resolveScenePalette(state.stage, focus.scene),
     [state.stage, focus.scene],
   );
-  const part: ScreenPart = { ...focus, owner, session, state, theme };
+  const part: ScreenPart = { ...focus, owner, session, state, cast, theme };
 
   return (
     <>

@@ -3,6 +3,7 @@ import { StatusBar, StyleSheet, Text, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { StageButton, StageTap } from "../controls/StageButton";
 import { stageStyles } from "../controls/themeStyles";
+import { PresenterBlackout } from "../live/Blackout";
 import { useStageWindow } from "../scene/useStageWindow";
 import { BottomBar } from "./BottomBar";
 import { PlayView } from "./PlayView";
@@ -31,6 +32,7 @@ export function StageScreen(part: ScreenPart) {
       {/* Ending above the keyboard lets the scroller keep the focused field in view. */}
       <View style={[styles.fill, { marginBottom: keyboardInset }]}>
         {state.position.mode === "play" ? <PlayView {...part} /> : <StudioView {...part} />}
+        {part.cast.blackout && <PresenterBlackout onResume={part.session.live.onToggleBlackout} />}
       </View>
       <BottomBar {...part} />
     </View>

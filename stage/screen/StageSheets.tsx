@@ -1,3 +1,4 @@
+import { StageLiveControlSheet } from "../live/presenter/StageLiveControlSheet";
 import { StageConfirmSheet } from "../sheets/StageConfirmSheet";
 import { StageExportSheet } from "../sheets/StageExportSheet";
 import { StageOutlineDrawerSheet } from "../sheets/StageOutlineDrawerSheet";
@@ -6,7 +7,7 @@ import { StageOverviewSheet } from "../sheets/StageOverviewSheet";
 import { StageSourcePickerSheet } from "../sheets/StageSourcePickerSheet";
 import type { ScreenPart } from "./screenProps";
 
-export function StageSheets({ owner, session, state, theme, scene }: ScreenPart) {
+export function StageSheets({ owner, session, state, cast, theme, scene }: ScreenPart) {
   const { sheet, sheetError: errorText, running, script } = state;
   const { studio } = session;
   const busy = running.length > 0;
@@ -52,6 +53,15 @@ export function StageSheets({ owner, session, state, theme, scene }: ScreenPart)
         stage={state.stage}
         busy={busy}
         onSelectNode={studio.onSelectNode}
+      />
+      <StageLiveControlSheet
+        {...frame}
+        visible={sheet === "live"}
+        signedIn={owner.signedIn ?? false}
+        cast={cast}
+        routines={session.live}
+        busyAction={running.at(-1)}
+        errorText={errorText}
       />
       <StageConfirmSheet
         {...frame}

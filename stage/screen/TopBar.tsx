@@ -13,7 +13,7 @@ const MODES = [
 ] as const;
 
 /** Below this width the tools get a row of their own. */
-const ONE_ROW_WIDTH = 640;
+const ONE_ROW_WIDTH = 740;
 
 export function TopBar(part: ScreenPart) {
   const { owner, session, theme, state } = part;
@@ -115,7 +115,7 @@ function History({ session: { studio }, state: { stage, running }, theme }: Scre
   );
 }
 
-function Tools({ owner, session, state, scene, theme }: ScreenPart) {
+function Tools({ owner, session, state, cast, scene, theme }: ScreenPart) {
   const { store } = session;
   const { showNotes } = state;
   const isDark = state.stage.themeId === "stage-dark";
@@ -161,6 +161,15 @@ function Tools({ owner, session, state, scene, theme }: ScreenPart) {
         testID="jor-stage-overview-toggle"
         onPress={() => store.showSheet("overview")}
       />
+      <StageButton
+        theme={theme}
+        icon={cast.connected ? "cloud-check" : "cloud"}
+        label={cast.publicationId ? "投屏中" : "投屏"}
+        accessibilityLabel={cast.publicationId ? "管理在线投屏" : "开启在线投屏"}
+        testID="jor-stage-live-btn"
+        look={cast.publicationId ? "tinted" : "plain"}
+        onPress={() => store.showSheet("live")}
+      />
     </>
   );
 }
@@ -169,7 +178,7 @@ const stylesOf = perTheme((theme) =>
   StyleSheet.create({
     bar: { paddingHorizontal: 10, borderBottomWidth: HAIRLINE, borderBottomColor: theme.border },
     row: { ...ROW, gap: 4 },
-    toolRow: { justifyContent: "space-around" },
+    toolRow: { justifyContent: "space-around", paddingBottom: 5 },
     modes: { ...ROW, ...PILL, marginRight: "auto", backgroundColor: theme.surfaceAlt },
     timer: { flexShrink: 1, paddingHorizontal: 12 },
   }),

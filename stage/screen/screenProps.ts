@@ -1,6 +1,7 @@
 import type { EngineDocument, StagePayload, StageThemePalette } from "@velmora/format";
 import type { AppActions } from "@velmora/model";
 import type { Ref } from "react";
+import type { CastState } from "../live/presenter/castStore";
 import type { StageSession } from "./stageSession";
 import type { focusOf, StageState } from "./stageState";
 
@@ -31,6 +32,7 @@ export interface ScreenPart extends ReturnType<typeof focusOf> {
   owner: StageModalProps;
   session: StageSession;
   state: StageState;
+  cast: CastState;
   /** The palette of the scene on screen, which the bars and sheets take too. */
   theme: StageThemePalette;
 }

@@ -1,4 +1,6 @@
 import type { StagePayload } from "@velmora/format";
+import { createCastStore } from "../live/presenter/castStore";
+import { createLiveRoutines } from "../live/presenter/liveRoutines";
 import { advance, type Move, sceneOnScreen } from "../player/position";
 import { createRehearsal } from "../player/rehearsal";
 import { createDrafts } from "../studio/drafts";
@@ -12,6 +14,7 @@ export function createStageSession(initial: StagePayload, host: () => StageHost)
   const store = createStageStore(initial, host);
   const drafts = createDrafts(store);
   const rehearsal = createRehearsal();
+  const cast = createCastStore(store, move);
 
   /** Moves at once. What was typed stays with its scene until the next commit. */
   function move(next: Move) {
@@ -74,6 +77,8 @@ export function createStageSession(initial: StagePayload, host: () => StageHost)
       ...createStudioRoutines(store, drafts, move),
       ...createTransferRoutines(store, drafts, move),
     },
+    cast,
+    live: createLiveRoutines(cast, { store, navigate, commitDrafts: drafts.commit }),
     move,
     navigate,
     switchMode,

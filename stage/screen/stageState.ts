@@ -18,11 +18,16 @@ export type BusyAction =
   | "recreate"
   | "export"
   | "import"
-  | "import-pptx";
+  | "import-pptx"
+  | "live-start"
+  | "live-republish"
+  | "live-stop"
+  | "live-question"
+  | "live-vote";
 
 /** "insert" and "rebind" are the two modes of the node picker. */
 export type StageSheet =
-  "outline" | "overview" | "export" | "import" | "insert" | "rebind" | StageConfirmRequest;
+  "outline" | "overview" | "export" | "import" | "insert" | "rebind" | "live" | StageConfirmRequest;
 
 /** Everything that the stage screen shows. It is replaced whole. */
 export interface StageState {

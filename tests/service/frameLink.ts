@@ -49,8 +49,8 @@ export function linkFrames(socket: WebSocket, traffic: Traffic, handlers: FrameH
       });
     },
     /** Closes once everything before has gone out. */
-    close(): void {
-      void outgoing(async () => socket.close());
+    close(code?: number): void {
+      void outgoing(async () => socket.close(code));
     },
   };
 }

@@ -9,6 +9,7 @@ import { type App, Refusal, type Service } from "./http";
 import { accountRoutes } from "./routes/accounts";
 import { aiRoutes } from "./routes/ai";
 import { assetRoutes } from "./routes/assets";
+import { castRoutes } from "./routes/cast";
 import { closureRoutes } from "./routes/closure";
 import { documentRoutes } from "./routes/documents";
 import { memberRoutes } from "./routes/members";
@@ -29,6 +30,7 @@ const ROUTE_MODULES: ((service: Service) => void)[] = [
   shareRoutes,
   shelfRoutes,
   stageRoutes,
+  castRoutes,
   syncRoutes,
 ];
 

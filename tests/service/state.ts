@@ -69,6 +69,7 @@ interface Events {
   sessionEnded: [Session];
   /** Its existence or its members changed. These accounts' catalogues may show it. */
   accessChanged: [StoredDocument, accountIds: string[]];
+  publicationChanged: [Publication];
   publicationRevoked: [Publication];
 }
 

@@ -7,10 +7,11 @@ export class ScriptedSocket {
   readonly protocols: string[];
   readonly sent: Record<string, unknown>[] = [];
   closed = false;
+  readyState = 0;
   onopen: (() => void) | null = null;
   onmessage: ((event: { data: string }) => void) | null = null;
   onerror: (() => void) | null = null;
-  onclose: (() => void) | null = null;
+  onclose: ((event: { code: number }) => void) | null = null;
 
   /** Puts this class in the platform's place. */
   static install(): void {
@@ -28,6 +29,11 @@ export class ScriptedSocket {
     this.url = url;
     this.protocols = protocols;
     ScriptedSocket.created.push(this);
+  }
+
+  open(): void {
+    this.readyState = 1;
+    this.onopen?.();
   }
 
   send(text: string): void {

@@ -34,7 +34,7 @@ export const StageSessionSchema = v.pipe(
     sequence: orAbsent(v.number()),
     sceneId: orAbsent(v.string()),
     step: orAbsent(v.number()),
-    blackout: Flag,
+    blackout: orAbsent(v.boolean()),
     presenterId: orAbsent(v.string()),
     routeId: orAbsent(v.string()),
   }),
@@ -63,8 +63,10 @@ export type StageVote = v.InferOutput<typeof StageVoteSchema>;
 
 const CAST_ENDED = [404, 410];
 
+export const isCastEnded = (failure: unknown) => hasHttpStatus(failure, CAST_ENDED);
+
 function explainEndedCast(failure: unknown): never {
-  if (!(failure instanceof CloudSyncError && hasHttpStatus(failure, CAST_ENDED))) throw failure;
+  if (!(failure instanceof CloudSyncError && isCastEnded(failure))) throw failure;
   throw new CloudSyncError("找不到这次演说，或投屏已被主讲结束。", {
     kind: "permanent",
     status: failure.status,

@@ -41,6 +41,6 @@ export class TessunError extends Error {
   }
 }
 
-export function messageOf(failure: unknown): string {
-  return failure instanceof Error ? failure.message : "操作未完成，请重试。";
+export function messageOf(failure: unknown, fallback = "操作未完成，请重试。"): string {
+  return failure instanceof Error ? failure.message : fallback;
 }

@@ -7,6 +7,7 @@ export { type EditorDraft, MAX_LOCAL_TEXT_CHARS } from "./localState/draftJourna
 export type { ViewStateValue } from "./localState/viewState";
 export * from "./personalMethodStore";
 export * from "./preferences";
+export * from "./randomText";
 export * from "./recordStore";
 export * from "./shelf/edits";
 export * from "./shelf/queries";
@@ -20,5 +21,6 @@ export {
 export * from "./shelf/store";
 export * from "./stageAuthorTokens";
 export * from "./stageDraftStore";
+export * from "./stageVoterId";
 export * from "./syncBookkeeping";
 export * from "./syncMarkStore";

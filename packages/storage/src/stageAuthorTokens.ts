@@ -1,17 +1,16 @@
 import { createSerialQueue } from "@velmora/format";
-import { randomBytes } from "@velmora/platform/random";
 import {
   listCredentialKeys,
   readCredential,
   removeCredential,
   writeCredential,
 } from "./credentials";
+import { randomUrlSafeString } from "./randomText";
 
 // An author token is a document's own credential for its presentation drafts and publications.
 
 export const STAGE_AUTHOR_TOKEN_KEY_PREFIX = "@velmora/stage-author-token/v1:";
 const STAGE_AUTHOR_TOKEN_PATTERN = /^[A-Za-z0-9_-]{32,128}$/;
-const ALPHABET = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_-";
 
 const remembered = new Map<string, string>();
 // Two callers that ask at once must not each create a token.
@@ -20,9 +19,7 @@ const inTurn = createSerialQueue();
 const readToken = (key: string) =>
   readCredential(key, (text) => (STAGE_AUTHOR_TOKEN_PATTERN.test(text) ? text : undefined));
 
-function generateStageAuthorToken(): string {
-  return Array.from(randomBytes(48), (byte) => ALPHABET[byte % ALPHABET.length]).join("");
-}
+const generateStageAuthorToken = () => randomUrlSafeString(48);
 
 async function loadOrCreateToken(key: string): Promise<string> {
   let stored: string | undefined;

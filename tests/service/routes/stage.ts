@@ -2,16 +2,22 @@ import { JsonObject, NonEmptyText } from "@velmora/format";
 import type { CloudRole } from "@velmora/model";
 import type { Context } from "hono";
 import * as v from "valibot";
+import type { StageAuthTokens } from "@/cloud/service/stage/credentials";
 import { bodyOf, checked, credentialOf, found, Refusal, type Service } from "../http";
 import type { CloudState, Publication } from "../state";
 import { answerWithImage, imageIn } from "./assets";
 
 const PUBLICATION = "/v0/stage/publications/:id";
 
-/** The account and the author token of an author's request. */
-function authorOf(c: Context, state: CloudState) {
-  const { account } = state.authenticate(c.req.header("x-tessun-token"));
-  const authorToken = credentialOf(c.req.header("authorization"), "Stage") ?? "";
+export function credentialsIn(c: Context): StageAuthTokens {
+  return {
+    accountToken: c.req.header("x-tessun-token"),
+    authorToken: credentialOf(c.req.header("authorization"), "Stage"),
+  };
+}
+
+function authorOf({ accountToken, authorToken = "" }: StageAuthTokens, state: CloudState) {
+  const { account } = state.authenticate(accountToken);
   if (!/^[\w-]{32,128}$/.test(authorToken)) throw new Refusal(403, "FORBIDDEN", "演说凭据无效。");
   return { account, authorToken };
 }
@@ -25,15 +31,24 @@ export function publicationIn(c: Context, state: CloudState): Publication {
   return publication;
 }
 
-export function isAuthorOf(publication: Publication, c: Context, state: CloudState): boolean {
-  const { account, authorToken } = authorOf(c, state);
+function isAuthorOf(publication: Publication, tokens: StageAuthTokens, state: CloudState) {
+  const { account, authorToken } = authorOf(tokens, state);
   return publication.accountId === account.id && publication.authorToken === authorToken;
+}
+
+export function requireAuthor(
+  publication: Publication,
+  tokens: StageAuthTokens,
+  state: CloudState,
+) {
+  if (isAuthorOf(publication, tokens, state)) return publication;
+  throw new Refusal(403, "FORBIDDEN", "只有主讲可以更改这次演说。");
 }
 
 export function stageRoutes({ app, state }: Service): void {
   // Each device has author tokens of its own, so a draft goes by the role on its document.
   function draftsIn(c: Context, least: CloudRole) {
-    const { account } = authorOf(c, state);
+    const { account } = authorOf(credentialsIn(c), state);
     const { id, drafts } = state.access(account, sourceDocumentOf(c) ?? "", least).document;
     const logicalId = c.req.param("logicalId") ?? "";
     checked(v.literal(true), logicalId === id || logicalId.startsWith(`${id}:`));
@@ -41,8 +56,7 @@ export function stageRoutes({ app, state }: Service): void {
   }
 
   function ownPublication(c: Context, publication = publicationIn(c, state)): Publication {
-    if (isAuthorOf(publication, c, state)) return publication;
-    throw new Refusal(403, "FORBIDDEN", "只有主讲可以更改这次演说。");
+    return requireAuthor(publication, credentialsIn(c), state);
   }
 
   const contentOf = (c: Context) => bodyOf(c, { id: NonEmptyText, title: v.string() });
@@ -67,16 +81,18 @@ export function stageRoutes({ app, state }: Service): void {
   });
 
   app.get("/v0/stage/publications", (c) => {
-    const source = authorOf(c, state) && sourceDocumentOf(c);
+    const source = authorOf(credentialsIn(c), state) && sourceDocumentOf(c);
     const publications = [...state.publications.values()]
-      .filter((publication) => !publication.revoked && isAuthorOf(publication, c, state))
+      .filter(
+        (publication) => !publication.revoked && isAuthorOf(publication, credentialsIn(c), state),
+      )
       .filter(({ sourceDocumentId }) => !source || source === sourceDocumentId)
       .map(({ id, content, publishedAt }) => ({ id, title: content.title, publishedAt }));
     return c.json({ publications });
   });
 
   app.post("/v0/stage/publications", async (c) => {
-    const { account, authorToken } = authorOf(c, state);
+    const { account, authorToken } = authorOf(credentialsIn(c), state);
     const content = await contentOf(c);
     if (state.publications.has(content.id)) {
       throw new Refusal(409, "DUPLICATE_ID", "这次演说已经发布过。");
@@ -99,6 +115,7 @@ export function stageRoutes({ app, state }: Service): void {
   app.put(PUBLICATION, async (c) => {
     const publication = ownPublication(c);
     publication.content = { ...(await contentOf(c)), id: publication.id };
+    state.emit("publicationChanged", publication);
     return c.json({ publication: publication.content });
   });
 
