@@ -8,6 +8,7 @@ import { PHONE } from "../support/app";
 import { recordOf, storeRecords } from "../support/storedMap";
 
 const PORT = process.env.E2E_PORT ?? "8392";
+export const ADDRESS = `http://localhost:${PORT}`;
 
 /** Resolves with the time at which the page has painted a state in which the condition holds. */
 const PAINTED_WHEN = `window.paintedWhen = (holds) => new Promise((resolve) => {
@@ -63,8 +64,7 @@ export function paintedWhen(page: Page, condition: string): Promise<number> {
 
 /** A device of its own that holds these records, with the library on screen. */
 export async function deviceWith(browser: Browser, records: DocumentRecord[], viewport = PHONE) {
-  const baseURL = `http://localhost:${PORT}`;
-  const context = await browser.newContext({ baseURL, viewport, hasTouch: true });
+  const context = await browser.newContext({ baseURL: ADDRESS, viewport, hasTouch: true });
   await context.addInitScript(PAINTED_WHEN);
   const page = await context.newPage();
   await storeRecords(page, records);
