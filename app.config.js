@@ -62,7 +62,7 @@ module.exports = {
     ],
     "./scripts/withRootName.js",
     "./scripts/withKeyEvents.js",
-    "./scripts/withPlainHttp.js",
+    "./scripts/withApplicationFlags.js",
     "./scripts/withHandedIntents.js",
     ["./scripts/withLaunchColors.js", CANVAS],
   ],

@@ -7,16 +7,17 @@ import {
   fill,
   find,
   layOutMap,
+  openSeed,
   PHONE,
+  PNG,
   press,
+  SEED,
   startApp,
   TABLET,
   visit,
+  willChoosePhoto,
 } from "./support/user";
 
-const SEED = "jor-doc-seed";
-const PNG =
-  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 const NOTE = [
   "# 标题\n**粗** `码` $\\frac{a}{中}$ [链接](https://example.com)",
   "- [ ] 待办\n> 引用",
@@ -27,11 +28,6 @@ const NOTE = [
 
 const each = (prefix: string, names: string) => names.split(" ").map((name) => prefix + name);
 
-async function openSeed() {
-  await press(`document-${SEED}`);
-  await layOutMap();
-}
-
 async function openExample() {
   await press("library-settings-btn", "settings-tab-about", "settings-open-example");
   await layOutMap();
@@ -41,6 +37,8 @@ test("the library's sheets", async () => {
   await startApp();
   await press("start-more", "quick-methods");
   await visit("methods-modal", "methods-tab-personal");
+  await press("start-more", "quick-stage-join");
+  await visit("stage-join-modal");
   await press("quick-capture");
   await visit("quick-capture-modal");
   await press("collection-manage");
@@ -55,6 +53,10 @@ test("the library's sheets", async () => {
   await find(/search-hit/);
   await press("library-clear-search", `library-more-${SEED}`, "library-sheet-rename");
   await visit("library-rename-input");
+  await press(`library-more-${SEED}`, "library-sheet-collection");
+  await visit("collection-picker-sheet");
+  await press(`library-more-${SEED}`, "library-sheet-delete", /filter-trash|location-trash/);
+  await press(/trash-restore/);
   await press("start-more", "quick-import", ...each("import-tab-", "text url share file"));
   const uri = await fileOnPhone("picked", "# 来自文件\n- 甲");
   phone.documents.push({ uri, name: "计划.md" });
@@ -88,7 +90,7 @@ test("the editor's menus and dialogs", async () => {
     await press("node-more", row);
     await visit(bar);
   }
-  await press("more", "doc-export", "export-mode-export", "export-format-markdown");
+  await press("more", "doc-export", "export-mode-export", "export-format-pdf");
   await press("export-share-system");
   await waitFor(() => expect(phone.sharedOut).toHaveLength(1));
   await visit("export-share-modal", "export-mode-share");
@@ -103,7 +105,7 @@ test.each([
   await press("add-child", "node-done", "node-more", "properties");
   await fill({ "note-input": NOTE });
   await press("note-tab-preview");
-  phone.photos.push({ uri: await fileOnPhone("photo", PNG, "base64"), mimeType: "image/png" });
+  await willChoosePhoto();
   await press("node-image-attach", "image-preview-open");
   await visit("image-lightbox");
   await press("inspector-tab-stage", "inspector-tab-style", "node-relation-toggle");

@@ -1,5 +1,6 @@
 import { format } from "node:util";
 import { afterEach, beforeEach, expect, jest } from "@jest/globals";
+import { AppState, DeviceEventEmitter, Linking } from "react-native";
 import { phone } from "./phone";
 
 // React Native only warns of much that is wrong: a bad colour, a list inside a scroller, a lost key.
@@ -7,6 +8,11 @@ const complaints: string[] = [];
 
 beforeEach(() => {
   phone.reset();
+  // React Native's own fakes are never in the foreground, and hear no link.
+  Object.assign(AppState, { currentState: "active" });
+  Object.assign(Linking, {
+    addEventListener: DeviceEventEmitter.addListener.bind(DeviceEventEmitter),
+  });
   for (const level of ["warn", "error"] as const) {
     jest.spyOn(console, level).mockImplementation((...parts) => {
       complaints.push(format(...parts));

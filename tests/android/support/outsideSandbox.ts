@@ -1,10 +1,13 @@
 // The engine and the stand-in service are not Android code. They run on Node's own globals, outside
 // the sandbox in which Jest has put React Native's.
-import { resolve } from "node:path";
 import { runInThisContext } from "node:vm";
 import { buildSync } from "esbuild";
 
 export const node: typeof globalThis = runInThisContext("globalThis");
+
+export const requireOutsideSandbox = node.process
+  .getBuiltinModule("module")
+  .createRequire(__filename);
 
 export function loadOutsideSandbox<Module>(entry: string): Module {
   const { outputFiles } = buildSync({
@@ -18,5 +21,5 @@ export function loadOutsideSandbox<Module>(entry: string): Module {
   const run = runInThisContext(
     `(require) => { const module = {}; ${outputFiles[0]?.text}; return module.exports; }`,
   );
-  return run(node.process.getBuiltinModule("module").createRequire(resolve(entry)));
+  return run(requireOutsideSandbox);
 }

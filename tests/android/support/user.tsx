@@ -4,13 +4,17 @@ import { act, configure, fireEvent, render, screen, waitFor } from "@testing-lib
 import { File, Paths } from "expo-file-system";
 import { DeviceEventEmitter, Dimensions } from "react-native";
 import { App } from "@/app/App";
+import { phone } from "./phone";
 
 export const PHONE = { width: 390, height: 844 };
 export const TABLET = { width: 1180, height: 820 };
+export const SEED = "jor-doc-seed";
+export const PNG =
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
 type Id = string | RegExp;
 
-configure({ asyncUtilTimeout: 60_000 });
+configure({ asyncUtilTimeout: Number(process.env.PATIENCE ?? 60_000) });
 
 export async function startApp(size = PHONE) {
   // Replies of the engine and the service come when they will, not inside `act`.
@@ -20,7 +24,7 @@ export async function startApp(size = PHONE) {
   return render(<App />);
 }
 
-// Identifiers are given without their "jor-".
+// An identifier is given without its "jor-", or as a pattern.
 const shown = (id: Id) => screen.queryAllByTestId(typeof id === "string" ? `jor-${id}` : id);
 
 /** The first view with this identifier, as soon as it shows and is not disabled. */
@@ -63,9 +67,18 @@ export async function layOutMap(): Promise<void> {
   await fireEvent(await find("map"), "layout", { nativeEvent: { layout } });
 }
 
+export async function openSeed(): Promise<void> {
+  await press(`document-${SEED}`);
+  await layOutMap();
+}
+
 /** Puts a file where a picker would leave it. */
 export async function fileOnPhone(name: string, content: string, encoding?: "base64") {
   const file = new File(Paths.cache, name);
   await file.write(content, { encoding });
   return file.uri;
+}
+
+export async function willChoosePhoto(): Promise<void> {
+  phone.photos.push({ uri: await fileOnPhone("photo", PNG, "base64"), mimeType: "image/png" });
 }
