@@ -8,6 +8,8 @@ module.exports = {
   roots: ["<rootDir>/tests/android"],
   testMatch: ["**/*.test.tsx"],
   testTimeout: 120_000,
+  // A worker that holds all of React Native needs more than the usual half second to end.
+  workerGracefulExitTimeout: 10_000,
   resolver: "react-native-reanimated/jest/resolver",
   setupFiles: ["react-native-gesture-handler/jestSetup"],
   setupFilesAfterEnv: [

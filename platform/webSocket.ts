@@ -9,5 +9,12 @@ type NativeConstructor = new (
 
 export function createWebSocket(url: string, protocols: string[], headers: Headers): WebSocket {
   const NativeWebSocket: NativeConstructor = WebSocket;
-  return new NativeWebSocket(url, protocols, { headers });
+  const socket = new NativeWebSocket(url, protocols, { headers });
+  const close = socket.close.bind(socket);
+  // Android ignores the closing of a socket that is still connecting, and it would stay open.
+  socket.close = (code, reason) => {
+    socket.addEventListener("open", () => close(code, reason));
+    close(code, reason);
+  };
+  return socket;
 }
