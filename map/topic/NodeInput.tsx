@@ -1,5 +1,5 @@
 import { FONT_WEIGHTS } from "@velmora/geometry";
-import { ConfirmedTextInput } from "@velmora/ui";
+import { ConfirmedTextInput, caretLook } from "@velmora/ui";
 import { StyleSheet } from "react-native";
 import type { DocumentViewInputs, InlineEdit } from "../documentViewInputs";
 
@@ -32,7 +32,7 @@ export function NodeInput(props: NodeInputProps) {
       readOnly={props.busy}
       placeholder="写下一个想法"
       placeholderTextColor={frame.colors.textSecondary}
-      selectionColor={frame.colors.brand}
+      {...caretLook(frame.colors.brand)}
       onFocus={props.onFocus}
       onChangeText={changeText}
       onContentSizeChange={({ nativeEvent }) => onHeight?.(nativeEvent.contentSize.height)}

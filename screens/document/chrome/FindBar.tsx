@@ -1,6 +1,7 @@
 import {
   Chip,
   ChipRow,
+  caretLook,
   FILL_ROW,
   font,
   IconButton,
@@ -46,7 +47,7 @@ export function FindBar({ editor, now, layout, frame }: EditorProps) {
           aria-label="页内查找"
           placeholder="在当前图页查找节点或备注…"
           placeholderTextColor={colors.textSecondary}
-          selectionColor={colors.brand}
+          {...caretLook(colors.brand)}
           returnKeyType="search"
           blurOnSubmit={false}
           value={now.findQuery}

@@ -17,13 +17,17 @@ const fieldStyles = perPalette((colors) =>
   }),
 );
 
+/** Android paints the selection in exactly the colour given, and an opaque one hides the text. */
+export function caretLook(color: string) {
+  return { cursorColor: color, selectionHandleColor: color, selectionColor: `${color}55` };
+}
+
 /** The look of a form field, to spread on any kind of text input. */
 export function fieldLook({ colors }: PresentationFrame, multiline = false) {
   return {
     multiline,
     placeholderTextColor: `${colors.textSecondary}B3`,
-    cursorColor: colors.brand,
-    selectionColor: `${colors.brand}55`,
+    ...caretLook(colors.brand),
     style: [sheetStyles.input, multiline && sheetStyles.multilineInput, fieldStyles(colors).input],
   };
 }
