@@ -55,7 +55,7 @@ test("the library's sheets", async () => {
   await visit("library-rename-input");
   await press(`library-more-${SEED}`, "library-sheet-collection");
   await visit("collection-picker-sheet");
-  await press(`library-more-${SEED}`, "library-sheet-delete", /filter-trash|location-trash/);
+  await press(`library-more-${SEED}`, "library-sheet-delete", "filter-trash");
   await press(/trash-restore/);
   await press("start-more", "quick-import", ...each("import-tab-", "text url share file"));
   const uri = await fileOnPhone("picked", "# 来自文件\n- 甲");

@@ -14,7 +14,7 @@ export const PNG =
 
 type Id = string | RegExp;
 
-configure({ asyncUtilTimeout: Number(process.env.PATIENCE ?? 60_000) });
+configure({ asyncUtilTimeout: 60_000 });
 
 export async function startApp(size = PHONE) {
   // Replies of the engine and the service come when they will, not inside `act`.
