@@ -30,6 +30,12 @@ function useLongPress({ onLongPress, onTouchStart, onTouchEnd }: PressableProps)
   };
 }
 
+/** A browser's button is pressed, not selected, and has no value. */
+function buttonState({ role, "aria-selected": selected }: PressableProps) {
+  if (!role?.startsWith("button")) return {};
+  return { "aria-selected": undefined, "aria-pressed": selected, "aria-valuetext": undefined };
+}
+
 /** react-native-web has no `hitSlop`: an invisible child reaches past the control's edges. */
 export function Pressable({ hitSlop, children, ...props }: PressableProps) {
   const longPress = useLongPress(props);
@@ -37,7 +43,7 @@ export function Pressable({ hitSlop, children, ...props }: PressableProps) {
     <View style={{ position: "absolute", inset: -hitSlop, zIndex: -1 }} />
   );
   return (
-    <BasePressable {...props} {...keepTyping} {...longPress}>
+    <BasePressable {...props} {...keepTyping} {...longPress} {...buttonState(props)}>
       {(state) => (
         <>
           {slop}

@@ -4,6 +4,3 @@ import { TextInput } from "react-native";
 export function isTyping(): boolean {
   return TextInput.State.currentlyFocusedInput() != null;
 }
-
-/** Android moves the accessibility focus out of hidden views by itself. */
-export function releaseHiddenFocus(): void {}

@@ -79,6 +79,7 @@ export function PhotoMindmapModal(props: PhotoMindmapModalProps) {
       onRequestClose={close}
       backgroundColor={frame.colors.canvas}
       reducedMotion={reducedMotion}
+      label="拍照 / 选图转脑图"
       testID="jor-photo-mindmap-modal"
     >
       {flow && (

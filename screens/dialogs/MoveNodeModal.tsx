@@ -59,7 +59,7 @@ function MoveSheet({ moving, document, actions, onMovedBatch, ...panel }: MoveSh
   }
 
   return (
-    <SheetPanel {...panel} wideMaxWidth={480} testID="jor-move-node-modal">
+    <SheetPanel {...panel} wideMaxWidth={480} label="移动分支" testID="jor-move-node-modal">
       <SheetHeader
         frame={frame}
         title={single ? "移动分支到其他父节点" : "批量移动到其他父节点"}

@@ -23,6 +23,7 @@ export function ImageLightbox({ visible, uri, testId, onClose }: ImageLightboxPr
       visible={visible}
       backgroundColor="rgba(8, 10, 9, 0.9)"
       reducedMotion={useReducedMotionPreference()}
+      label="大图预览"
       testID={testId("jor-image-lightbox")}
       onRequestClose={onClose}
     >

@@ -58,6 +58,7 @@ export function StageSheetFrame({
       reducedMotion={props.reducedMotion}
       topPadding={top + 16}
       panelStyle={styles.panel}
+      label={props.title}
       testID={props.testID}
     >
       <View style={[styles.content, bounds]}>

@@ -62,6 +62,7 @@ function ShownStage({ owner, stage }: { owner: StageModalProps; stage: StagePayl
         onRequestClose={session.close}
         backgroundColor={theme.background}
         reducedMotion={owner.reducedMotion}
+        label="演说"
         testID="jor-stage-modal"
       >
         <StageScreen {...part} />

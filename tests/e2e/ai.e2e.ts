@@ -156,7 +156,7 @@ test("photos survive a stop, and are added to a branch as the user corrected the
   service.state.ai.readsUntilDelivery = 0;
   await generate();
   await press(page, "photo-review-occluded-jump", "photo-review-occluded-jump");
-  await expect(page.getByTestId("photo-review-tab-1")).toHaveAttribute("aria-selected", "true");
+  await expect(page.getByTestId("photo-review-tab-1")).toHaveAttribute("aria-pressed", "true");
   await press(page, "photo-review-toggle-edit");
   await fill(page, { "photo-review-edit-title": "先配方再开方" });
   await page.getByRole("checkbox", { name: "第 1 张图的要点" }).click();

@@ -43,7 +43,7 @@ test.describe("map", () => {
     await expect
       .poll(async () => (await centerOf(topic(page, "root"))).x)
       .toBeGreaterThan(from.x + 150);
-    await expect(topic(page, "root")).toHaveAttribute("aria-selected", "false");
+    await expect(topic(page, "root")).toHaveAttribute("aria-pressed", "false");
   });
 
   test("a pinch zooms, and fitting brings the whole map back", async ({ page }) => {
@@ -150,7 +150,7 @@ test.describe("map", () => {
       await page.getByRole("button", { name }).tap();
     }
     await expect(calls(page)).toHaveText("note b, relation r, boundary g, summary s");
-    await expect(page.locator("[aria-selected=true], button button")).toHaveCount(0);
+    await expect(page.locator("[aria-pressed=true], button button")).toHaveCount(0);
   });
 
   test("of 10,000 topics it draws those in view, wherever the camera goes", async ({ page }) => {

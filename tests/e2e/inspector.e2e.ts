@@ -80,7 +80,7 @@ test.describe("docked beside the map", () => {
     await button(page, "节点底色浅蓝底").click();
     await expect(topic(page, "目标")).toHaveCSS("background-color", "rgb(234, 242, 250)");
     await press(page, "jor-undo");
-    await expect(button(page, "节点底色默认")).toHaveAttribute("aria-selected", "true");
+    await expect(button(page, "节点底色默认")).toHaveAttribute("aria-pressed", "true");
 
     await press(page, "jor-node-relation-toggle");
     await page.getByPlaceholder("搜索全图目标节点…").fill("风险");

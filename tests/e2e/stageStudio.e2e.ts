@@ -35,7 +35,9 @@ async function look(page: Page) {
     });
     return {
       text: screen.textContent,
-      chosen: all('[aria-selected="true"]').map(({ textContent }) => textContent),
+      chosen: all("[aria-selected=true], [aria-pressed=true]").map(
+        ({ textContent }) => textContent,
+      ),
       words,
     };
   });

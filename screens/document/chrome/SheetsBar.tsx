@@ -1,5 +1,5 @@
 import { Chip, DEPTH, ROW } from "@velmora/ui";
-import { ScrollView, StyleSheet, type ViewStyle } from "react-native";
+import { ScrollView, StyleSheet, View, type ViewStyle } from "react-native";
 import { perform } from "../commands/operations";
 import type { EditorProps } from "../editorProps";
 import type { ChromeLayout } from "./layout";
@@ -39,17 +39,19 @@ export function SheetsBar({ editor, now, handlers, layout, frame }: EditorProps)
         !layout.wide && { paddingLeft: left, paddingRight: right },
       ]}
     >
-      {sheets.map(({ id, title }) => (
-        <Chip
-          {...pill}
-          key={id}
-          role="tab"
-          label={title}
-          testID={`jor-sheet-pill-${id}`}
-          selected={id === activeSheetId}
-          onPress={() => select(id)}
-        />
-      ))}
+      <View role="tablist" style={styles.tabs}>
+        {sheets.map(({ id, title }) => (
+          <Chip
+            {...pill}
+            key={id}
+            role="tab"
+            label={title}
+            testID={`jor-sheet-pill-${id}`}
+            selected={id === activeSheetId}
+            onPress={() => select(id)}
+          />
+        ))}
+      </View>
       <Chip
         {...pill}
         icon="sheets"
@@ -66,5 +68,6 @@ const styles = StyleSheet.create({
   // The row's padding only keeps the scroller from cutting the pills' shadows.
   stacked: { flexGrow: 0, marginVertical: -4 },
   row: { ...ROW, gap: 6, paddingVertical: 4, paddingHorizontal: 2 },
+  tabs: { ...ROW, gap: 6 },
   pill: { ...DEPTH.control, maxWidth: 190 },
 });

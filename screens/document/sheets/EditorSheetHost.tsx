@@ -32,6 +32,8 @@ function Menu(props: EditorProps) {
   );
 }
 
+const NAMES = { actions: "操作菜单", title: "重命名文档", properties: "节点备注与属性" };
+
 /** The one animated sheet: a menu, the title form, or the properties where they cannot dock. */
 export function EditorSheetHost(props: EditorProps) {
   const { editor, now, layout, frame } = props;
@@ -45,6 +47,7 @@ export function EditorSheetHost(props: EditorProps) {
       reducedMotion={now.reducedMotion}
       widePresentation={shown?.kind === "properties" ? "side-sheet" : "popover"}
       wideMaxWidth={widths[shown?.kind ?? "actions"]}
+      label={NAMES[shown?.kind ?? "actions"]}
       testID="jor-editor-sheet"
       onClose={() => requestSheetClose(editor)}
     >

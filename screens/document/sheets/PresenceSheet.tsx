@@ -50,6 +50,7 @@ export function PresenceSheet(props: EditorProps) {
       reducedMotion={now.reducedMotion}
       widePresentation="popover"
       wideMaxWidth={380}
+      label="在线协作者"
       testID="jor-collab-presence-sheet"
       onClose={close}
     >

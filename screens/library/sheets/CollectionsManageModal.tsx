@@ -160,6 +160,7 @@ export function CollectionsManageModal(props: CollectionsManageModalProps) {
       reducedMotion={props.reducedMotion}
       onClose={onClose}
       wideMaxWidth={540}
+      label="管理分组"
       testID="jor-collections-manage-modal"
     >
       <SheetHeader

@@ -166,6 +166,7 @@ export function EntrySheet({ library, model, reducedMotion }: EntrySheetProps) {
     <SheetPanel
       visible={visible}
       frame={frame}
+      label={titles[sheet.kind]}
       testID="jor-library-entry-sheet"
       onClose={store.closeEntrySheet}
       reducedMotion={reducedMotion || state.exportTarget !== null || state.activeSheet !== null}

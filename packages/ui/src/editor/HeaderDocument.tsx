@@ -58,7 +58,7 @@ export function HeaderDocument({ compact, ...props }: EditorHeaderProps & { comp
       </Tappable>
       <View
         accessible
-        accessibilityRole="text"
+        role="status"
         aria-label={saveLabel}
         aria-live="polite"
         testID="jor-save-status"

@@ -1,3 +1,4 @@
+import { dialogProps } from "@velmora/platform/dialog";
 import { Pressable } from "@velmora/platform/Pressable";
 import { DesignTokens } from "@velmora/tokens";
 import type { ReactNode } from "react";
@@ -25,6 +26,8 @@ interface AnimatedBottomSheetProps extends SheetPlacement {
   dark?: boolean;
   reducedMotion?: boolean;
   panelStyle?: StyleProp<ViewStyle>;
+  /** The name of the dialog. */
+  label?: string;
   testID?: string;
   children: ReactNode;
 }
@@ -93,8 +96,7 @@ function SheetLayer(props: AnimatedBottomSheetProps & Presence) {
       {backdrop(StyleSheet.absoluteFill)}
       {backdrop(styles.space, testID && `${testID}-backdrop`)}
       <Animated.View
-        role="dialog"
-        aria-modal={visible}
+        {...dialogProps(props.label, visible)}
         testID={testID}
         style={[styles.panel, panelStyle, panels[arrangement], size, touch, panelMotion]}
       >

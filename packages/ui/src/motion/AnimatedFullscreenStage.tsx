@@ -1,3 +1,4 @@
+import { dialogProps } from "@velmora/platform/dialog";
 import type { ReactNode } from "react";
 import { StyleSheet } from "react-native";
 import Animated, { useAnimatedStyle } from "react-native-reanimated";
@@ -13,6 +14,8 @@ interface AnimatedFullscreenStageProps {
   onRequestClose: () => void;
   backgroundColor: string;
   reducedMotion?: boolean;
+  /** The name of the dialog. */
+  label?: string;
   testID?: string;
   children: ReactNode;
 }
@@ -34,6 +37,7 @@ export function AnimatedFullscreenStage(props: AnimatedFullscreenStageProps) {
 function StageLayer({
   visible,
   backgroundColor,
+  label,
   testID,
   children,
   fade,
@@ -45,8 +49,7 @@ function StageLayer({
   }));
   return (
     <Animated.View
-      role="dialog"
-      aria-modal={visible}
+      {...dialogProps(label, visible)}
       testID={testID}
       style={[
         StyleSheet.absoluteFill,

@@ -1,4 +1,4 @@
-import { releaseHiddenFocus } from "@velmora/platform/focus";
+import { holdFocusInDialog } from "@velmora/platform/dialog";
 import {
   createContext,
   type ReactNode,
@@ -37,9 +37,7 @@ export function OverlayHostProvider({ children }: { children: ReactNode }) {
 function Outlet({ registry }: { registry: OverlayRegistry }) {
   const entries = useSyncExternalStore(registry.subscribe, registry.getEntries);
   const top = entries.map(({ active }) => active).lastIndexOf(true);
-  useEffect(() => {
-    if (top >= 0) releaseHiddenFocus();
-  }, [top]);
+  useEffect(() => (top >= 0 ? holdFocusInDialog() : undefined), [top]);
 
   return (
     <View style={LAYER}>

@@ -20,6 +20,8 @@ interface SheetPanelProps {
   reducedMotion?: boolean;
   widePresentation?: SheetPresentation;
   wideMaxWidth?: number;
+  /** The name of the dialog. */
+  label?: string;
   testID?: string;
   children: ReactNode;
 }
@@ -28,7 +30,11 @@ function safePadding(kind: SheetPresentation, { top, right, bottom, left }: Edge
   if (kind === "bottom-sheet")
     return { paddingLeft: left, paddingRight: right, paddingBottom: Math.max(8, bottom) };
   if (kind === "side-sheet")
-    return { paddingTop: top, paddingRight: right, paddingBottom: Math.max(12, bottom) };
+    return {
+      paddingTop: Math.max(6, top),
+      paddingRight: right,
+      paddingBottom: Math.max(12, bottom),
+    };
   return { paddingTop: 6, paddingBottom: 12 };
 }
 
@@ -102,7 +108,7 @@ export function SheetShell({
   };
   const close = { label: "关闭", testID: testID && `${testID}-close`, onPress: onClose };
   return (
-    <SheetPanel {...panel}>
+    <SheetPanel label={title} {...panel}>
       <SheetHeader
         frame={frame}
         title={title}

@@ -1,0 +1,34 @@
+import type { ViewProps } from "react-native";
+import { isTyping } from "./focus.web";
+
+const HIDDEN = "[aria-hidden=true]";
+
+export function dialogProps(name: string | undefined, modal: boolean): ViewProps {
+  return { role: "dialog", "aria-modal": modal, "aria-label": name };
+}
+
+/** Tab goes round the controls that no overlay covers. */
+function wrapTab(event: KeyboardEvent): void {
+  if (event.key !== "Tab") return;
+  const stops = [...document.querySelectorAll<HTMLElement>("input, textarea, [tabindex]")].filter(
+    (stop) =>
+      stop.tabIndex >= 0 &&
+      !stop.matches(":disabled") &&
+      !stop.closest(HIDDEN) &&
+      stop.checkVisibility(),
+  );
+  if (event.shiftKey) stops.reverse();
+  const focused = document.activeElement;
+  const inside = focused?.closest("[role=dialog]") && !focused.closest(HIDDEN);
+  if (inside && focused !== stops.at(-1)) return;
+  event.preventDefault();
+  stops[0]?.focus();
+}
+
+/** To a browser `aria-hidden` is only a label: keys still reach and press the controls under it. */
+export function holdFocusInDialog(): () => void {
+  const focused = document.activeElement;
+  if (focused instanceof HTMLElement && !isTyping() && focused.closest(HIDDEN)) focused.blur();
+  window.addEventListener("keydown", wrapTab, true);
+  return () => window.removeEventListener("keydown", wrapTab, true);
+}
