@@ -44,6 +44,7 @@ export function QuoteCard({
       </Description>
       <ButtonRow>
         <SheetButton
+          grow
           frame={frame}
           label="取消报价"
           testID={`${idPrefix}-quote-cancel`}

@@ -76,6 +76,6 @@ export function CameraChips({ frame, scale, minimapOpen, onClose, ...camera }: C
   );
 }
 
-const TIGHT = { minWidth: 38, paddingHorizontal: 11 };
+const TIGHT = { flexGrow: 1, minWidth: 36, paddingHorizontal: 6 };
 /** Wide enough for every percentage, so that "+" stays under the finger. */
 const STEADY = { width: 58, paddingHorizontal: 0 };

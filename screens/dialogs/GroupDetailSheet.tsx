@@ -63,6 +63,7 @@ function GroupSheet({
 
   const saveButton = {
     label: "保存",
+    variant: "primary" as const,
     testID: "jor-group-detail-save-title",
     waiting: busy,
     onPress: title.send,

@@ -83,6 +83,7 @@ function ApplyBar(props: PartProps) {
         variant="primary"
         label={review.target.mode === "new" ? "采纳并新建脑图" : "追加到选中节点"}
         testID="photo-review-apply-btn"
+        style={own.apply}
         busy={Boolean(flow.busyMessage)}
         onPress={() =>
           props.run(() => actions.applyPhotoMindmapReview(state.choices(attachPhotos)))
@@ -126,7 +127,8 @@ const own = StyleSheet.create({
     paddingHorizontal: 14,
     paddingTop: 10,
     borderTopWidth: HAIRLINE,
-    gap: 14,
+    gap: 8,
   },
+  apply: { paddingHorizontal: 14 },
   attach: { flexShrink: 1, width: 208, gap: 4 },
 });

@@ -209,6 +209,8 @@ export class LibraryStore {
 
   /** It replaces whichever sheet is open. */
   openSheet(activeSheet: LibrarySheetId): void {
+    // The search field's keyboard would stay up over the sheet.
+    this.dismissKeyboard();
     this.set({ activeSheet, exportTarget: null });
   }
 
@@ -220,7 +222,8 @@ export class LibraryStore {
   readonly openAccount = (): void => this.openSheet("account");
 
   openSettings(settingsInitialTab: SettingsTab = "general"): void {
-    this.set({ settingsInitialTab, activeSheet: "settings" });
+    this.set({ settingsInitialTab });
+    this.openSheet("settings");
   }
 
   readonly selectStartTarget = (target: StartTarget): void => {
@@ -230,8 +233,10 @@ export class LibraryStore {
     else this.openSheet(target);
   };
 
-  readonly openEntryMenu = (entry: LibraryEntry): void =>
+  readonly openEntryMenu = (entry: LibraryEntry): void => {
+    this.dismissKeyboard();
     this.set({ entrySheet: { kind: "menu", entry } });
+  };
 
   readonly closeEntrySheet = (): void => this.set({ entrySheet: null });
 

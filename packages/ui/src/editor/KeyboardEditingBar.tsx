@@ -25,11 +25,13 @@ export const KeyboardEditingBar = memo(function KeyboardEditingBar(props: Keyboa
   const { width, isWideScreen } = useLayoutMetrics();
   const compact = useCompactHeight();
   const narrow = width < 356;
+  // With their full padding the four would not fit, and "完成" would break in two.
+  const tight = width < 384;
   const locked = busy || readonly;
   const chip = {
     frame,
     hitSlop: 4,
-    style: [styles.keyboardChip, compact && styles.keyboardChipCompact],
+    style: [styles.keyboardChip, compact && styles.keyboardChipCompact, tight && own.tight],
   };
 
   return (
@@ -76,10 +78,17 @@ export const KeyboardEditingBar = memo(function KeyboardEditingBar(props: Keyboa
         label="完成"
         disabled={busy}
         onPress={props.onDone}
-        style={[styles.keyboardDoneButton, compact && styles.keyboardDoneButtonCompact, own.done]}
+        style={[
+          styles.keyboardDoneButton,
+          compact && styles.keyboardDoneButtonCompact,
+          own.done,
+          tight && own.tight,
+        ]}
       >
         <UiIcon name="check" size={16} color={colors.canvas} />
-        <Text style={styles.keyboardDoneLabel}>完成</Text>
+        <Text numberOfLines={1} style={styles.keyboardDoneLabel}>
+          完成
+        </Text>
       </Tappable>
     </View>
   );
@@ -87,5 +96,6 @@ export const KeyboardEditingBar = memo(function KeyboardEditingBar(props: Keyboa
 
 const own = StyleSheet.create({
   wide: { width: "100%", maxWidth: 540, alignSelf: "center" },
+  tight: { paddingHorizontal: 9 },
   done: { marginLeft: "auto", flexShrink: 1 },
 });

@@ -1,4 +1,4 @@
-import { Text, View } from "react-native";
+import { StyleSheet, Text, View } from "react-native";
 import { TextButton } from "../controls/buttons";
 import type { PresentationFrame } from "../theme/frame";
 
@@ -35,21 +35,33 @@ export function SheetHeader({
           {title}
         </Text>
         {subtitle && !compact ? (
-          <Text numberOfLines={1} style={styles.sheetSubheading}>
-            {subtitle}
-          </Text>
+          <View style={[own.subtitle, !rightAction && own.intoSlot]}>
+            <Text numberOfLines={1} style={[styles.sheetSubheading, own.subtitleText]}>
+              {subtitle}
+            </Text>
+            {!rightAction && <View style={own.slot} />}
+          </View>
         ) : null}
       </View>
       {rightAction ? (
         <TextButton frame={frame} emphasis="accent" {...rightAction} />
       ) : (
-        <View style={[styles.navSide, compact && COMPACT_SLOT]} />
+        <View style={[styles.navSide, compact && own.compactSlot]} />
       )}
     </View>
   );
 }
 
-const COMPACT_SLOT = { minHeight: 0 };
+const EMPTY_SLOT_WIDTH = 64;
+
+const own = StyleSheet.create({
+  compactSlot: { minHeight: 0 },
+  subtitle: { flexDirection: "row" },
+  subtitleText: { flexGrow: 1, flexShrink: 1 },
+  // A subtitle is centred while it fits, and takes the empty slot at the right before it is cut.
+  intoSlot: { marginRight: -EMPTY_SLOT_WIDTH },
+  slot: { width: EMPTY_SLOT_WIDTH, flexShrink: 100_000 },
+});
 
 /** The mark on top of a bottom sheet. Dragging it does nothing. */
 export function SheetGrabber({ frame: { styles } }: { frame: PresentationFrame }) {
