@@ -42,10 +42,10 @@ function followPrivacy(scene: DraftScene, source: StageSource): DraftScene {
   return withBlocks({ ...scene, withheldBlocks: [...waiting, ...leaving.map(withhold)] }, blocks);
 }
 
-function followChapter({ chapter, chapterNodeId = "" }: DraftScene, source: StageSource): string {
-  const topic = source.topics.get(chapterNodeId);
-  if (topic) return stripInlineMarkdownText(topic.title);
-  return source.privateIds.has(chapterNodeId) ? "" : chapter;
+/** A chapter has no mark for a missing source, so it leaves with its topic, private or deleted. */
+function followChapter({ chapter, chapterNodeId }: DraftScene, source: StageSource): string {
+  if (!chapterNodeId) return chapter;
+  return stripInlineMarkdownText(source.topics.get(chapterNodeId)?.title ?? "");
 }
 
 function followScene(stored: DraftScene, source: StageSource): DraftScene {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { planStage, type StageClient } from "@/tests/support/stageClient";
+import { engineWith } from "@/tests/support/engineClient";
+import { planStage, type StageClient, stageOf } from "@/tests/support/stageClient";
 
 const firstPoint = (talk: StageClient) => talk.scene("设计").blocks[1];
 
@@ -121,6 +122,19 @@ test("a branch that turns private leaves stage, notes, copies and files at once,
   await setVisibility(talk, "设计", "public");
   await talk.reopen();
   expect(talk.stage.scenes).toEqual(before);
+});
+
+test("a private branch that is deleted before the talk is opened again leaves no trace", async () => {
+  const talk = await stageOf(await engineWith("计划", "收购\n  报价\n    底价\n开发\n  前端"));
+  await setVisibility(talk, "收购", "private");
+  await talk.engine.run("deleteNode", { nodeId: talk.engine.idOf("收购") });
+  const { publication } = (await talk.engine.ask("projectStagePublication", {})).stagePublication;
+  const { exportPayload } = await talk.engine.ask("exportStageFile", {
+    format: "html",
+    assetsMap: {},
+  });
+  expect(JSON.stringify(publication)).not.toMatch(/收购|报价|底价/);
+  expect(exportPayload.text).not.toMatch(/收购|报价|底价|未命名幕/);
 });
 
 test("the stored draft forgets what it took from a private topic", async () => {

@@ -1,22 +1,20 @@
 import {
   ASSET_ID_PATTERN,
   clampColumnRatio,
-  filterVisibleCanvasBlocks,
   resolveActiveRoute,
+  type StageBlock,
   type StagePublicationProjection,
   type StageScene,
-  splitColumns,
 } from "@velmora/format";
-import type { StageView } from "./view";
+import { type StageView, titleAmong } from "./view";
 
 /** A block whose topic was deleted may have been deleted for a reason, so it never goes out. */
 function outgoingScene(scene: StageScene, withNotes: boolean): StageScene {
   const blocks = scene.blocks.filter((block) => !block.sourceMissing);
-  const keepsTitle = blocks.some(({ role, text }) => role === "title" && text.trim());
   return {
     ...scene,
     blocks,
-    title: keepsTitle ? scene.title : "",
+    title: titleAmong(blocks),
     speakerNotes: withNotes ? scene.speakerNotes : "",
   };
 }
@@ -32,10 +30,16 @@ export function assetIdsOf(scenes: readonly StageScene[]): string[] {
   ];
 }
 
-/** Member by member, so that nothing is published by accident. */
+// Published member by member, so that nothing goes out by accident.
+
+function publishBlock(block: StageBlock) {
+  const { id, role, text, assetId, slot, column, x, y } = block;
+  const { appearAt, emphasizeAt, focusAt, align, level, color } = block;
+  const performance = { appearAt, emphasizeAt, focusAt };
+  return { id, role, text, assetId, slot, column, x, y, ...performance, align, level, color };
+}
+
 function publishScene(scene: StageScene) {
-  // Viewers have defaults of their own for columns and their ratio, so both are always spelt out.
-  const side = new Set(splitColumns(scene.layout, filterVisibleCanvasBlocks(scene))?.side);
   const { id, chapter, layout, themeId, transition, camera, relations = [] } = scene;
   return {
     id,
@@ -43,41 +47,9 @@ function publishScene(scene: StageScene) {
     layout,
     ...(themeId && { themeId }),
     transition,
+    // Viewers have a default of their own, which is not the presenter's.
     columnRatio: clampColumnRatio(scene.columnRatio),
-    blocks: scene.blocks.map((block) => {
-      const {
-        id,
-        role,
-        text,
-        assetId,
-        slot,
-        appearAt,
-        emphasizeAt,
-        focusAt,
-        align,
-        level,
-        color,
-        x,
-        y,
-      } = block;
-      const column = side.has(block) ? "side" : "main";
-      return {
-        id,
-        role,
-        text,
-        assetId,
-        slot,
-        column,
-        appearAt,
-        emphasizeAt,
-        focusAt,
-        align,
-        level,
-        color,
-        x,
-        y,
-      };
-    }),
+    blocks: scene.blocks.map(publishBlock),
     camera,
     relations: relations.map(({ fromBlockId, toBlockId, label }) => ({
       fromBlockId,

@@ -24,17 +24,32 @@ export function createScene(blocks: DraftBlock[], fields: Partial<DraftScene> = 
 
 export const bodyOf = (scene: DraftScene) => scene.blocks.filter((block) => !isTitle(block));
 
-/** Names each block's column, so that the studio's column switch agrees with what is drawn. */
+/** The blocks that the layout draws in its side column. */
+export function sideBlocksOf({ layout, blocks }: Pick<DraftScene, "layout" | "blocks">) {
+  const body = blocks.filter((block) => !isTitle(block));
+  const columns = splitColumns(layout, body);
+  return columns && new Set(columns.side);
+}
+
+/** Names each block's column, so that it stays there when others come and go. */
 function inColumns({ layout }: DraftScene, blocks: DraftBlock[]): DraftBlock[] {
-  const columns = splitColumns(
-    layout,
-    blocks.filter((block) => !isTitle(block)),
-  );
-  if (!columns) return blocks;
-  const side = new Set(columns.side);
+  const side = sideBlocksOf({ layout, blocks });
+  if (!side) return blocks;
   return blocks.map((block) =>
     block.column ? block : { ...block, column: side.has(block) ? "side" : "main" },
   );
+}
+
+/** Puts one block into the other column. A layout that cannot show it there gives way to one that can. */
+export function switchColumn(scene: DraftScene, moved: DraftBlock): DraftScene {
+  const side = sideBlocksOf(scene);
+  const blocks = scene.blocks.map((block): DraftBlock => {
+    const wasAside = side?.has(block) ?? false;
+    return { ...block, column: (block === moved ? !wasAside : wasAside) ? "side" : "main" };
+  });
+  const drawn = sideBlocksOf({ layout: scene.layout, blocks });
+  const isShown = blocks.every((block) => drawn?.has(block) === (block.column === "side"));
+  return { ...scene, blocks, layout: isShown ? scene.layout : "contrast" };
 }
 
 /** Two cards to a row, in reading order. */

@@ -6,10 +6,11 @@ import {
   type StageScene,
 } from "@velmora/format";
 import { stripInlineMarkdownText } from "@velmora/markdown";
-import { digestOf, followsText, isTitle, sourceTextOf, topicOf } from "./blocks";
+import { digestOf, followsText, sourceTextOf, topicOf } from "./blocks";
 import type { Draft, DraftBlock, DraftScene } from "./draft";
 import { overflows } from "./fill";
 import { mapSceneLists } from "./routes";
+import { sideBlocksOf } from "./scenes";
 import type { StageSource } from "./source";
 
 /** The presentation as its author sees it. */
@@ -52,14 +53,26 @@ function viewRelations({ blocks }: DraftScene, source: StageSource): StageRelati
   });
 }
 
+export function titleAmong(blocks: readonly StageBlock[]): string {
+  const heading = blocks.find(({ role, text }) => role === "title" && text.trim());
+  return stripInlineMarkdownText(heading?.text.trim() ?? "");
+}
+
 function viewScene(scene: DraftScene, source: StageSource): StageScene {
   const { id, layout, speakerNotes, themeId, chapter, transition, columnRatio, camera } = scene;
-  const heading = scene.blocks.find((block) => isTitle(block) && block.text.trim());
+  // The column in which a block is drawn, whatever an earlier layout has left in the draft.
+  const side = sideBlocksOf(scene);
+  const blocks = scene.blocks.map(
+    (block): StageBlock => ({
+      ...viewBlock(block, source),
+      column: side?.has(block) ? "side" : "main",
+    }),
+  );
   return {
     id,
-    title: stripInlineMarkdownText(heading?.text.trim() ?? ""),
+    title: titleAmong(blocks),
     layout,
-    blocks: scene.blocks.map((block) => viewBlock(block, source)),
+    blocks,
     speakerNotes,
     focusNodeId: source.topics.has(scene.focusNodeId ?? "") ? scene.focusNodeId : null,
     themeId,

@@ -14,6 +14,7 @@ import { type ReactNode, useMemo, useState } from "react";
 import { type LayoutChangeEvent, StyleSheet, Text, View } from "react-native";
 import { outlined, perTheme, stageStyles } from "../controls/themeStyles";
 import { BlockCard } from "./BlockCard";
+import { freeCanvasHeight } from "./freeCanvas";
 import { RelationPanel } from "./RelationPanel";
 import type { Canvas } from "./sceneProps";
 
@@ -90,11 +91,19 @@ function FreeCanvas({ canvas: { theme, compactLandscape }, body, renderBlock }: 
   function measure({ nativeEvent: { layout } }: LayoutChangeEvent) {
     if (Math.min(layout.width, layout.height) > MIN_MEASURED_SIZE) setSize(layout);
   }
+  const [cardHeights, setCardHeights] = useState<Record<string, number>>({});
+  const minHeight = Math.max(compactLandscape ? 210 : 300, freeCanvasHeight(body, cardHeights));
   const styles = stylesOf(theme);
   return (
-    <View onLayout={measure} style={[styles.free, { minHeight: compactLandscape ? 210 : 300 }]}>
+    <View onLayout={measure} style={[styles.free, { minHeight }]}>
       {body.map((block, position) => (
-        <View key={block.id} style={[styles.placed, placeOnFreeCanvas(block, size)]}>
+        <View
+          key={block.id}
+          onLayout={({ nativeEvent: { layout } }) =>
+            setCardHeights((heights) => ({ ...heights, [block.id]: layout.height }))
+          }
+          style={[styles.placed, placeOnFreeCanvas(block, size)]}
+        >
           {renderBlock(block, position)}
         </View>
       ))}

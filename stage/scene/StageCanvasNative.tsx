@@ -1,6 +1,7 @@
 import {
   cameraKeyAt,
   findHoistedTitleBlock,
+  headingStyleOf,
   resolveStageBlockColor,
   type StageCameraKey,
   UNTITLED_SCENE,
@@ -55,10 +56,11 @@ function SceneHeading({
 }: StageCanvasProps & { zoomed?: StageCameraKey }) {
   const hoisted = useMemo(() => findHoistedTitleBlock(scene), [scene]);
   const styles = stylesOf(theme);
-  // The heading stands for the title block, and so takes its colour and alignment.
-  const { textAlign, alignSelf } = alignmentOf(hoisted?.align);
-  const color = resolveStageBlockColor(hoisted?.color, theme) ?? theme.ink;
-  const type = { ...(props.compactLandscape ? font(20, 27) : font(25, 33)), color, textAlign };
+  const look = useMemo(() => headingStyleOf(scene), [scene]);
+  const { textAlign, alignSelf } = alignmentOf(look.align);
+  const color = resolveStageBlockColor(look.color, theme) ?? theme.ink;
+  const [size, lineHeight] = props.compactLandscape ? [20, 27] : [25, 33];
+  const type = { ...font(size * look.scale, lineHeight * look.scale), color, textAlign };
   const lines = (
     <>
       {scene.chapter ? <Text style={[styles.chapter, { textAlign }]}>{scene.chapter}</Text> : null}

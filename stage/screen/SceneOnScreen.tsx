@@ -1,11 +1,18 @@
-import type { StageThemePalette } from "@velmora/format";
-import { AnimatedStageScene, padding, UiIcon } from "@velmora/ui";
+import type { StageThemePalette, StageTransition } from "@velmora/format";
+import { AnimatedStageScene, padding, type SceneEntrance, UiIcon } from "@velmora/ui";
 import { StyleSheet, Text, View } from "react-native";
 import { StageButton } from "../controls/StageButton";
 import { stageStyles } from "../controls/themeStyles";
 import { StageCanvasNative } from "../scene/StageCanvasNative";
 import { useStageWindow } from "../scene/useStageWindow";
 import type { ScreenPart } from "./screenProps";
+
+const ENTRANCES: Record<StageTransition, SceneEntrance> = {
+  focus: {},
+  expand: { scale: 0.9 },
+  emphasize: { offsetY: 28 },
+  gather: { scale: 1.08 },
+};
 
 export function SceneOnScreen({
   owner,
@@ -25,7 +32,12 @@ export function SceneOnScreen({
       />
     );
   return (
-    <AnimatedStageScene sceneIndex={part.mainIndex} reducedMotion={owner.reducedMotion}>
+    <AnimatedStageScene
+      sceneIndex={part.mainIndex}
+      entrance={ENTRANCES[scene.transition ?? "focus"]}
+      previewsEntrance={state.position.mode === "studio"}
+      reducedMotion={owner.reducedMotion}
+    >
       <StageCanvasNative
         scene={scene}
         theme={theme}

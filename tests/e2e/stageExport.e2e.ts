@@ -31,9 +31,17 @@ async function openTalk(page: Page) {
   await engine.request("create", {});
   await ask("buildStage", {});
   const outlineText = "# 开场\n- **质能** $E=mc^2$\n- 第二点\n# 图片";
-  const [first = "", sceneId = ""] = (
-    await ask("importStageOutline", { outlineText, mode: "replace" })
-  ).stagePayload.scenes.map(({ id }) => id);
+  const { scenes } = (await ask("importStageOutline", { outlineText, mode: "replace" }))
+    .stagePayload;
+  const [first = "", sceneId = ""] = scenes.map(({ id }) => id);
+  const heading = { sceneId: first, blockId: scenes[0]?.blocks[0]?.id ?? "" };
+  await apply({
+    type: "block.setStyle",
+    ...heading,
+    align: "end",
+    level: "body",
+    color: "token:apricot",
+  });
   await apply({ type: "scene.setNotes", sceneId: first, notes: "只给讲者" });
   await apply({ type: "scene.addIndependent", sceneId, role: "quote", text: HOSTILE });
 
@@ -87,6 +95,9 @@ test("both decks are well-formed, and notes go in only when asked for", async ({
     );
     expect(malformed).toEqual([]);
     expect(xml.join("")).not.toContain("</a:r><a:pPr");
+    expect(xml.join("")).toMatch(
+      /algn="r"(?:(?!<a:t>).)*sz="2640"(?:(?!<a:t>).)*E69F87(?:(?!<a:t>).)*<a:t>开场/s,
+    );
     expect(xml.join("").includes("只给讲者")).toBe(audienceBuild === false);
     expect(parts.filter(([name]) => /slides\/slide\d+\.xml$/.test(name))).toHaveLength(slideCount);
     expect(omissions?.join()).toContain("矢量图");
@@ -138,6 +149,8 @@ for (const format of ["html", "offline-zip"] as const) {
     await player.goto(pathToFileURL(info.outputPath("index.html")).href);
 
     expect(await player.content()).not.toContain("只给讲者");
+    await expect(player.getByRole("heading")).toHaveCSS("color", "rgb(230, 159, 135)");
+    await expect(player.getByRole("heading")).toHaveCSS("text-align", "end");
     await expect(player.locator("math")).toBeVisible();
     await expect(player.getByText("第二点")).toBeHidden();
     await player.keyboard.press("ArrowRight");

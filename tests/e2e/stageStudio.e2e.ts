@@ -1,5 +1,18 @@
 import { expect, type Page, test } from "@playwright/test";
-import { chooseFromTopicMenu, openMap, pressTopic, TABLET, topic } from "../support/app";
+import { STAGE_FILE_FORMATS } from "@velmora/format";
+import {
+  chooseFromTopicMenu,
+  libraryEntry,
+  openApp,
+  openMap,
+  PHONE,
+  pressTopic,
+  SEED_TITLE,
+  shareSeedReadOnly,
+  TABLET,
+  topic,
+} from "../support/app";
+import { DECK } from "../support/foreignDeck";
 import {
   EXAMPLE_TITLE,
   onStage,
@@ -190,4 +203,63 @@ test("a pasted outline with a picture is exported, and the map's own talk is reb
 
   await pressOnStage(page, "recreate-btn", "confirm-ok");
   await expect(onStage(page, "scene-title")).toHaveText(EXAMPLE_TITLE);
+});
+
+test("a deck replaces the talk after a question, and the publish tab takes that back", async ({
+  page,
+}) => {
+  await presentExample(page);
+  await enterStudio(page, "publish");
+  const chooser = page.waitForEvent("filechooser");
+  await pressOnStage(page, "pptx-mode-replace", "import-pptx-btn", "confirm-ok");
+  const file = { name: "年会.PPTX", mimeType: "application/zip", buffer: Buffer.from(DECK) };
+  await (await chooser).setFiles(file);
+  await expect(onStage(page, "notice-banner")).toHaveText("已将 PPTX 替换为新演说稿");
+  await pressOnStage(page, "studio-tab-routes");
+  await expect(page.getByTestId(/^jor-stage-route-chip-/)).toHaveText([/^年会 /]);
+  await pressOnStage(page, "studio-tab-publish", "undo-btn");
+  await expect(onStage(page, "scene-title")).toHaveText(EXAMPLE_TITLE);
+});
+
+test("a read-only talk cannot be edited, and is exported in every format", async ({ page }) => {
+  test.slow();
+  await openApp(page);
+  await expect(libraryEntry(page, SEED_TITLE)).toBeEnabled();
+  await shareSeedReadOnly(page);
+  await page.reload();
+  await page.getByRole("button", { name: "与我共享", exact: true }).click();
+  await openMap(page);
+  await openStage(page);
+  await pressOnStage(page, "mode-studio");
+  await expect(onStage(page, "modal")).toContainText("当前文档为只读状态");
+  for (const name of ["theme-toggle", "add-blank-scene", "layout-btn-free"])
+    await expect(onStage(page, name)).toBeDisabled();
+
+  await pressOnStage(page, "studio-tab-publish");
+  const names = new Set<string>();
+  for (const format of STAGE_FILE_FORMATS) {
+    const download = page.waitForEvent("download");
+    await pressOnStage(page, "open-export-btn", `export-format-${format}`, "export-submit");
+    names.add((await download).suggestedFilename());
+    await expect(onStage(page, "export-sheet")).toHaveCount(0);
+  }
+  expect(names.size).toBe(STAGE_FILE_FORMATS.length);
+});
+
+test("the free canvas grows until its cards stand clear of each other", async ({ page }) => {
+  await page.setViewportSize(PHONE);
+  await presentExample(page);
+  await enterStudio(page, "canvas");
+  await onStage(page, "block-text-input").fill("很长的一句话。".repeat(20));
+  await pressOnStage(page, "studio-tab-routes", "layout-btn-free");
+  // The title stands first and the long text third, at the canvas's foot.
+  const canvas = onStage(page, "layout-free");
+  const bottomOf = async (part: typeof canvas) => {
+    const box = await part.boundingBox();
+    return box ? box.y + box.height : Number.NaN;
+  };
+  await expect(sceneBlocks(page)).toHaveCount(4);
+  await expect
+    .poll(async () => (await bottomOf(canvas)) - (await bottomOf(sceneBlocks(page).nth(2))))
+    .toBeGreaterThan(0);
 });

@@ -23,7 +23,7 @@ const numbered = (prefix: string, branches: OutlineTopic[]) =>
 function tourSheet(): PortableSheet {
   const root: OutlineTopic = {
     title: TITLE,
-    note: markdown("这份示例可以**随意修改**"),
+    note: markdown("从**一个想法**到**一场演说**"),
     children: numbered("tour", [
       {
         title: "写下想法",
@@ -45,7 +45,7 @@ function tourSheet(): PortableSheet {
               "- [ ] 给任意主题添加一张图片",
               "- [ ] 在「图面样式」里换一套配色",
               "",
-              "> 主题写要点，细节留给备注。",
+              "> 这份示例可以随意修改。主题写要点，细节留给备注。",
             ),
           },
           {

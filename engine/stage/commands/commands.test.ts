@@ -275,3 +275,29 @@ test.each([1, 2, 3, 4])(
   },
   60_000,
 );
+
+test.each([
+  ["thesis", "草图", "side", "contrast", "side main main"],
+  ["thesis", "草图", "main", "thesis", "main main main"],
+  ["free", "评审", "side", "contrast", "main side main"],
+  ["evidence", "评审", "main", "evidence", "main main side"],
+  ["contrast", "定稿", "main", "contrast", "main main main"],
+] as const)(
+  "in a %s scene %s is drawn in the %s column once it is moved there",
+  async (from, text, column, layout, columns) => {
+    const talk = await planStage();
+    // Two columns first: what they leave in the draft must not show in a layout of one.
+    for (const layout of from === "evidence" ? [from] : (["contrast", from] as const))
+      await talk.apply({ type: "scene.setLayout", ...talk.at("设计"), layout });
+    const slot = talk.scene("设计").blocks.findIndex((block) => block.text === text);
+    await talk.apply({ type: "block.move", ...talk.at("设计", text), slot, column });
+    const scene = talk.scene("设计");
+    expect(scene.layout).toBe(layout);
+    expect(
+      scene.blocks
+        .slice(1)
+        .map((block) => block.column)
+        .join(" "),
+    ).toBe(columns);
+  },
+);

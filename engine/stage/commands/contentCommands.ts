@@ -1,8 +1,16 @@
-import type { StageAsset } from "@velmora/format";
-import { detach, followsText, imageBlocks, reword, sourceTextOf, titleBlock } from "../blocks";
-import type { Draft, DraftBlock } from "../draft";
+import type { StageAsset, StageColumn } from "@velmora/format";
+import {
+  detach,
+  followsText,
+  imageBlocks,
+  isTitle,
+  reword,
+  sourceTextOf,
+  titleBlock,
+} from "../blocks";
+import type { Draft, DraftBlock, DraftScene } from "../draft";
 import { reject } from "../reject";
-import { withBlocks } from "../scenes";
+import { sideBlocksOf, switchColumn, withBlocks } from "../scenes";
 import type { StageSource, Topic } from "../source";
 import {
   blockIn,
@@ -30,6 +38,11 @@ function bind(block: DraftBlock, topic: Topic): DraftBlock {
   if (block.role === "image" && assetId) return { ...bound, bindingField: "image", assetId };
   const role = block.role === "image" ? "point" : block.role;
   return { ...bound, role, bindingField: "title", text: topic.title, assetId: null };
+}
+
+function inColumn(scene: DraftScene, block: DraftBlock, column: StageColumn): DraftScene {
+  if (column === (sideBlocksOf(scene)?.has(block) ? "side" : "main")) return scene;
+  return isTitle(block) ? reject("标题横跨整幕，不能移入副栏。") : switchColumn(scene, block);
 }
 
 export const CONTENT_COMMANDS: CommandFamily<"block" | "theme" | "asset" | "content" | "source"> = {
@@ -65,10 +78,11 @@ export const CONTENT_COMMANDS: CommandFamily<"block" | "theme" | "asset" | "cont
 
   "block.focus": (draft, command) => editBlock(draft, command, { focusAt: command.step }),
 
-  "block.move": (draft, command) =>
-    editScene(editBlock(draft, command, { column: command.column }), command.sceneId, (scene) =>
-      withBlocks(scene, movedTo(scene.blocks, blockIn(scene, command.blockId), command.slot)),
-    ),
+  "block.move": (draft, { sceneId, blockId, slot, column }) =>
+    editScene(draft, sceneId, (stored) => {
+      const scene = inColumn(stored, blockIn(stored, blockId), column);
+      return withBlocks(scene, movedTo(scene.blocks, blockIn(scene, blockId), slot));
+    }),
 
   "block.remove": (draft, { sceneId, blockId }) =>
     editScene(draft, sceneId, (scene) => {

@@ -1,4 +1,5 @@
 import {
+  headingStyleOf,
   resolveScenePalette,
   resolveStageBlockColor,
   resolveStageThemePalette,
@@ -48,8 +49,8 @@ export function colorsOf(stage: StageView, scene: StageScene) {
     muted: opaque("muted"),
     accent: opaque("accent"),
   };
-  const ownColorOf = (block: StageBlock, standIn: string) =>
-    flatten(resolveStageBlockColor(block.color, palette) ?? "", standIn);
+  const ownColorOf = ({ color }: Pick<StageBlock, "color">, standIn: string) =>
+    flatten(resolveStageBlockColor(color, palette) ?? "", standIn);
   return {
     theme: {
       ...base,
@@ -57,6 +58,7 @@ export function colorsOf(stage: StageView, scene: StageScene) {
       border: flatten(palette.border, base.surface),
       accentSoft: flatten(palette.accentSoft, base.surface),
     },
+    heading: ownColorOf(headingStyleOf(scene), base.ink),
     textOf: (block: StageBlock) => ownColorOf(block, base[stageBlockType(block).tone]),
     ruleOf: (block: StageBlock) => ownColorOf(block, base.accent),
   };

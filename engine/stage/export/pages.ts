@@ -4,6 +4,7 @@ import {
   DIMMED_BLOCK_OPACITY,
   filterVisibleCanvasBlocks,
   getSceneStepCount,
+  headingStyleOf,
   placeOnFreeCanvas,
   relationItemsOf,
   type StageBlock,
@@ -15,6 +16,7 @@ import {
 import type { LayoutRect } from "@velmora/geometry";
 import { clampText } from "../../drawing/wrap";
 import {
+  ALIGNMENTS,
   type BoxItem,
   blockCard,
   bottomOf,
@@ -49,34 +51,27 @@ export interface Page {
 }
 
 /** The type size at which the title takes one line, or else two lines of the smallest. */
-export function fitTitle({ title }: StageScene) {
-  const text = title.replace(/\s+/g, " ") || UNTITLED_SCENE;
-  const size = TITLE_SIZES.find((size) => clampText(text, size, BODY.width, 2).length === 1) ?? 28;
-  return { size, text, lines: clampText(text, size, BODY.width, 2) };
+export function fitTitle(scene: StageScene) {
+  const { align, scale } = headingStyleOf(scene);
+  const text = scene.title.replace(/\s+/g, " ") || UNTITLED_SCENE;
+  const linesAt = (size: number) => clampText(text, size * scale, BODY.width, 2);
+  const size = TITLE_SIZES.find((size) => linesAt(size).length === 1) ?? 28;
+  return { size: size * scale, text, lines: linesAt(size), align: ALIGNMENTS[align] };
 }
 
-function headingOf(scene: StageScene, { theme }: SceneColors): PageItem[] {
-  const { size, lines } = fitTitle(scene);
-  const lineHeight = lines.length > 1 ? 36 : 64;
-  const [chapter = ""] = clampText(scene.chapter ?? "", 18, BODY.width);
-  return [
-    textItem({ ...BODY, y: 76 }, lines.map(plain), {
-      size,
-      lineHeight,
-      color: theme.ink,
-      bold: true,
-    }),
-    ...(chapter
-      ? [
-          textItem({ ...BODY, y: 46 }, [plain(chapter)], {
-            size: 18,
-            lineHeight: 28,
-            color: theme.accent,
-            bold: true,
-          }),
-        ]
-      : []),
-  ];
+function headingOf(scene: StageScene, colors: SceneColors): PageItem[] {
+  const { size, lines, align } = fitTitle(scene);
+  const title = textItem({ ...BODY, y: 76 }, lines.map(plain), {
+    size,
+    lineHeight: lines.length > 1 ? 36 : 64,
+    color: colors.heading,
+    align,
+    bold: true,
+  });
+  const [chapter] = clampText(scene.chapter ?? "", 18, BODY.width);
+  if (!chapter) return [title];
+  const style = { size: 18, lineHeight: 28, color: colors.theme.accent, align, bold: true };
+  return [title, textItem({ ...BODY, y: 46 }, [plain(chapter)], style)];
 }
 
 /** The body's columns, each with its share of the page. */

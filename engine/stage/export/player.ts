@@ -4,10 +4,11 @@ import {
   encodeUtf8,
   filterVisibleCanvasBlocks,
   getSceneStepCount,
-  placeOnFreeCanvas,
+  headingStyleOf,
   relationItemsOf,
   type StageBlock,
   type StageScene,
+  shareOfFreeCanvas,
   stageBlockType,
   UNTITLED_SCENE,
   usesFreeCanvas,
@@ -26,8 +27,8 @@ import { PLAYER_SCRIPT, PLAYER_STYLE } from "./playerPage";
 const POLICY =
   "default-src 'none'; img-src 'self' data: file:; style-src 'unsafe-inline'; script-src 'unsafe-inline'";
 const BASE_FONT_SIZE = 16;
-/** On a canvas of this size, a position is ten times its percentage. */
-const PER_MILLE = { width: 1000, height: 1000 };
+
+const percent = (share: number) => `${(share * 100).toFixed(1)}%`;
 
 interface Writer {
   job: ExportJob;
@@ -86,9 +87,9 @@ function body(scene: StageScene, writer: Writer): string {
   const blocks = filterVisibleCanvasBlocks(scene);
   if (usesFreeCanvas(scene.layout, blocks)) {
     const cards = blocks.map((block) => {
-      const { left, top, width } = placeOnFreeCanvas(block, PER_MILLE);
+      const { left, top, width } = shareOfFreeCanvas(block);
       return card(block, writer, {
-        position: `left:${left / 10}%;top:${top / 10}%;width:${width / 10}%`,
+        position: `left:${percent(left)};top:${percent(top)};width:${percent(width)}`,
       });
     });
     return tag("div", { class: "canvas" }, ...cards);
@@ -109,6 +110,16 @@ function body(scene: StageScene, writer: Writer): string {
 
 const titleOf = (scene: StageScene) => escapeXml(scene.title || UNTITLED_SCENE);
 
+function heading(scene: StageScene, colors: SceneColors): string {
+  const { align, scale } = headingStyleOf(scene);
+  return tag(
+    "header",
+    { style: `text-align:${align}` },
+    scene.chapter ? tag("p", { class: "chapter" }, escapeXml(scene.chapter)) : "",
+    tag("h2", { style: `color:${colors.heading};--scale:${scale}` }, titleOf(scene)),
+  );
+}
+
 function section(scene: StageScene, isSide: boolean, job: ExportJob, pictureIds: string[]): string {
   const colors = colorsOf(job.stage, scene);
   const theme = Object.entries(colors.theme)
@@ -124,8 +135,7 @@ function section(scene: StageScene, isSide: boolean, job: ExportJob, pictureIds:
       "data-last-step": getSceneStepCount(scene),
       "data-side": isSide ? 1 : null,
     },
-    scene.chapter ? tag("p", { class: "chapter" }, escapeXml(scene.chapter)) : "",
-    tag("h2", {}, titleOf(scene)),
+    heading(scene, colors),
     body(scene, { job, colors, pictureIds }),
     notes && tag("aside", {}, notes),
   );

@@ -13,7 +13,7 @@ section.expand{animation-name:expand}section.emphasize{animation-name:emphasize}
 @keyframes emphasize{from{opacity:0;transform:translateY(1rem)}}
 @keyframes gather{from{opacity:0;transform:scale(1.03)}}
 .chapter{color:var(--accent);font-size:.72rem;font-weight:700;letter-spacing:.08em}
-h2{margin:.1rem 0 .9rem;font-size:1.75rem;line-height:1.3}
+h2{margin:.1rem 0 .9rem;font-size:calc(1.75rem*var(--scale));line-height:1.3}
 .columns{display:flex;gap:.75rem;align-items:flex-start}
 .column{display:grid;gap:.6rem;min-width:0}
 .canvas{position:relative;height:max(300px,62vh);border:1px solid var(--border);border-radius:1rem;background:var(--surfaceAlt)}

@@ -65,11 +65,7 @@ function entriesOf(
     return {
       paragraph: number ? prefixed(`${number}. `, paragraph) : paragraph,
       size: fontSize,
-      style: {
-        ...style,
-
-        bullet: isBulleted && { indent: points(BULLET_INDENT) },
-      },
+      style: { ...style, bullet: isBulleted && { indent: points(BULLET_INDENT) } },
     };
   });
 }
@@ -172,8 +168,8 @@ export function writeEditableDeck(job: ExportJob) {
   return writeDeck(
     job,
     (deck, scene, pictures) => {
-      const { theme } = colorsOf(job.stage, scene);
-      const { size, text } = fitTitle(scene);
+      const { theme, heading } = colorsOf(job.stage, scene);
+      const { size, text, align } = fitTitle(scene);
       const slide = deck.addSlide({ masterName: MASTER.title });
       slide.background = { color: colorOf(theme.background) };
       const title = {
@@ -181,7 +177,8 @@ export function writeEditableDeck(job: ExportJob) {
         options: {
           fontSize: points(size),
           bold: true,
-          color: colorOf(theme.ink),
+          color: colorOf(heading),
+          align,
           lang: TEXT_BOX.lang,
         },
       };
@@ -192,6 +189,7 @@ export function writeEditableDeck(job: ExportJob) {
           ...TEXT_BOX,
           ...frame,
           isTextBox: true,
+          align,
           fontSize: points(18),
           bold: true,
           color: colorOf(theme.accent),

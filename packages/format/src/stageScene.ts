@@ -49,6 +49,19 @@ export function findHoistedTitleBlock(scene: StageScene): StageBlock | null {
   );
 }
 
+const HEADING_SCALES = { title: 1, body: 0.8, caption: 0.64 };
+
+/** The heading stands for the title block, and so takes its colour, alignment and level. */
+export function headingStyleOf(scene: StageScene) {
+  const block = findHoistedTitleBlock(scene);
+  const level = block?.role === "title" ? block.level : undefined;
+  return {
+    color: block?.color,
+    align: block?.align ?? "start",
+    scale: HEADING_SCALES[level ?? "title"],
+  };
+}
+
 /** The scene's body, in order. */
 export function filterVisibleCanvasBlocks(scene: StageScene): StageBlock[] {
   const blocks = sortBlocksBySlot(scene.blocks);
@@ -154,6 +167,12 @@ export function placeOnFreeCanvas(block: StageBlock, canvas: { width: number; he
     top: Math.round(canvasFraction(block.y, 0.72) * Math.max(240, canvas.height)),
     width: Math.round(Math.max(136, width * 0.44)),
   };
+}
+
+/** A block's place as shares of the canvas, for a canvas whose size is not known yet. */
+export function shareOfFreeCanvas(block: StageBlock) {
+  const { left, top, width } = placeOnFreeCanvas(block, { width: 1000, height: 1000 });
+  return { left: left / 1000, top: top / 1000, width: width / 1000 };
 }
 
 export type StageRelationItem = Pick<StageRelation, "id" | "fromTitle" | "toTitle" | "label">;

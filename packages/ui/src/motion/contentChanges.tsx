@@ -9,28 +9,56 @@ interface ChangingContentProps {
   children: ReactNode;
 }
 
+/** Where a scene starts from, on top of the slide and fade that every scene has. */
+export interface SceneEntrance {
+  scale?: number;
+  offsetY?: number;
+}
+
+interface StageSceneProps extends ChangingContentProps {
+  sceneIndex: number;
+  entrance?: SceneEntrance;
+  /** Plays the entrance again when another one is chosen for the same scene. */
+  previewsEntrance?: boolean;
+}
+
 /** Slides a new scene in: from the right going forward, from the left going back. */
 export function AnimatedStageScene({
   sceneIndex,
+  entrance,
+  previewsEntrance = false,
   reducedMotion = false,
   style,
   children,
-}: ChangingContentProps & { sceneIndex: number }) {
+}: StageSceneProps) {
+  const { scale = 1, offsetY = 0 } = entrance ?? {};
   // 0 at rest; just after a change, 1 or -1 by its direction.
   const away = useSharedValue(0);
-  const previous = useRef(sceneIndex);
+  // Shared as well, or the first frame would still have the last scene's entrance.
+  const origin = useSharedValue({ scale, offsetY });
+  const previous = useRef({ sceneIndex, scale, offsetY });
   useLayoutEffect(() => {
-    const direction = Math.sign(sceneIndex - previous.current);
-    previous.current = sceneIndex;
+    const before = previous.current;
+    previous.current = { sceneIndex, scale, offsetY };
+    const isPreview = previewsEntrance && (scale !== before.scale || offsetY !== before.offsetY);
+    const direction = Math.sign(sceneIndex - before.sceneIndex) || Number(isPreview);
     if (direction === 0) return;
+    origin.set({ scale, offsetY });
     away.set(reducedMotion ? 0 : direction);
     if (!reducedMotion) away.set(withTiming(0, SCENE_CHANGE));
-  }, [sceneIndex, reducedMotion, away]);
+  }, [sceneIndex, scale, offsetY, previewsEntrance, reducedMotion, away, origin]);
 
-  const motion = useAnimatedStyle(() => ({
-    opacity: 1 - 0.64 * Math.abs(away.get()),
-    transform: [{ translateX: 10 * away.get() }],
-  }));
+  const motion = useAnimatedStyle(() => {
+    const distance = Math.abs(away.get());
+    return {
+      opacity: 1 - 0.64 * distance,
+      transform: [
+        { translateX: 10 * away.get() },
+        { translateY: origin.get().offsetY * distance },
+        { scale: 1 + (origin.get().scale - 1) * distance },
+      ],
+    };
+  });
   return <Animated.View style={[style, motion]}>{children}</Animated.View>;
 }
 
