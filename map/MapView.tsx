@@ -101,7 +101,7 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
   const { paint, projection, canvas } = layout;
   const scene = { inputs, projection, canvas, beforeFreePlacement: camera.beforeFreePlacement };
   const { drag, gate, presses, ...watch } = useMapInteraction(scene);
-  const drawn = useDrawnMap(inputs, canvas, drag);
+  const drawn = useDrawnMap(inputs, canvas, drag, size);
   const safeInsets = useSafeInsets(inputs);
   useLargeMapReport(inputs, canvas);
 
@@ -140,7 +140,7 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
         dragTargets={drawn.dragTargets}
         dragTranslation={dragTranslation}
         onLayoutSize={onLayoutSize}
-        onCullWindowChange={drawn.setCullWindow}
+        onCullWindowChange={drawn.onCullWindowChange}
         onViewportChange={onViewportChange}
         onInteractionChange={onInteractionChange}
         onUserInteractionStart={gate.gestureStarted}

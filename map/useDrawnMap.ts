@@ -1,8 +1,10 @@
-import type { CullWindow, MapCanvas } from "@velmora/geometry";
-import { useMemo, useState } from "react";
+import type { MapCanvas } from "@velmora/geometry";
+import { useMemo } from "react";
 import { cullCanvas, drawnTopics } from "./canvas/cullCanvas";
 import type { DocumentViewInputs } from "./documentViewInputs";
 import type { NodeDragState } from "./drag/dragState";
+import { useCullWindow } from "./useCullWindow";
+import type { ViewSize } from "./useViewSize";
 import type { DragTarget } from "./viewport/types";
 
 /** The part of the canvas that is drawn: what lies in the viewport's window, and what is in use. */
@@ -10,17 +12,18 @@ export function useDrawnMap(
   inputs: DocumentViewInputs,
   canvas: MapCanvas,
   drag: NodeDragState | null,
+  size: ViewSize | null,
 ) {
   const { selectedId, connectingFromId, multiSelectIds, selectedGroup } = inputs;
   const { rootId } = inputs.document;
   const editingId = inputs.editing?.id;
-  const [cullWindow, setCullWindow] = useState<CullWindow | null>(null);
+  const { cullWindow, topicWindow, onCullWindowChange } = useCullWindow(inputs, size);
 
   const topics = useMemo(() => {
     const dragged = [drag?.nodeId, drag?.slot?.targetId];
     const inUse = [rootId, selectedId, editingId, connectingFromId, ...(multiSelectIds ?? [])];
-    return drawnTopics(canvas, cullWindow, [...inUse, ...dragged]);
-  }, [canvas, cullWindow, rootId, selectedId, editingId, connectingFromId, multiSelectIds, drag]);
+    return drawnTopics(canvas, topicWindow, [...inUse, ...dragged]);
+  }, [canvas, topicWindow, rootId, selectedId, editingId, connectingFromId, multiSelectIds, drag]);
   const dragTargets = useMemo(
     () =>
       topics.map(({ node: { id }, x, y, width, height }): DragTarget => {
@@ -39,5 +42,5 @@ export function useDrawnMap(
     () => (alsoSelectedId ? new Set(selectedIds).add(alsoSelectedId) : selectedIds),
     [selectedIds, alsoSelectedId],
   );
-  return { cullWindow, setCullWindow, topics, dragTargets, shapes, emphasisedIds };
+  return { cullWindow, onCullWindowChange, topics, dragTargets, shapes, emphasisedIds };
 }

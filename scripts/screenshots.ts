@@ -1,9 +1,10 @@
 // Takes the README's pictures from the production build.
-import type { Browser, Page } from "@playwright/test";
+import { type Browser, chromium, type Page } from "@playwright/test";
 import { STRUCTURE_CATALOG } from "@velmora/format";
-import { ADDRESS, inChromium } from "../tests/bench/browser";
+import { ADDRESS, withServer } from "../tests/bench/browser";
 import { leaveMap, openApp, PHONE, press, pressTopic, TABLET } from "../tests/support/app";
 import { presentExample, pressOnStage } from "../tests/support/stage";
+import { chromiumLaunchOptions } from "./chromium.mts";
 
 const FOLDER = "docs/screenshots";
 
@@ -114,6 +115,7 @@ async function structures(browser: Browser): Promise<void> {
   await page.screenshot({ path: `${FOLDER}/structures.png`, fullPage: true });
 }
 
-void inChromium(async (browser) => {
+void withServer(async () => {
+  await using browser = await chromium.launch(chromiumLaunchOptions());
   for (const take of [onPhone, onTablet, structures]) await take(browser);
 });

@@ -3,8 +3,10 @@ import type { CullWindow, ViewportGeometry, ViewportPose } from "@velmora/geomet
 /** A settled window may be this much wider or taller than a fresh one. */
 const SHRINK_FACTOR = 1.9;
 
+type ViewSize = Pick<ViewportGeometry, "width" | "height">;
+
 /** The visible part of the canvas, grown by a margin. */
-function visibleArea(pose: ViewportPose, geometry: ViewportGeometry, margin: number): CullWindow {
+function visibleArea(pose: ViewportPose, geometry: ViewSize, margin: number): CullWindow {
   "worklet";
   return {
     minX: -pose.x / pose.scale - margin,
@@ -29,16 +31,37 @@ function freshWindow(pose: ViewportPose, geometry: ViewportGeometry): CullWindow
   };
 }
 
+/** As much of the bounds as is on screen, or within the margin of it. */
+export function visiblePart(
+  bounds: CullWindow,
+  pose: ViewportPose,
+  size: ViewSize,
+  margin = 0,
+): CullWindow {
+  "worklet";
+  const area = visibleArea(pose, size, margin);
+  return {
+    minX: Math.max(bounds.minX, area.minX),
+    minY: Math.max(bounds.minY, area.minY),
+    maxX: Math.min(bounds.maxX, area.maxX),
+    maxY: Math.min(bounds.maxY, area.maxY),
+  };
+}
+
+export function covers(outer: CullWindow, inner: CullWindow): boolean {
+  "worklet";
+  return (
+    inner.minX >= outer.minX &&
+    inner.minY >= outer.minY &&
+    inner.maxX <= outer.maxX &&
+    inner.maxY <= outer.maxY
+  );
+}
+
 function stillCovers(held: CullWindow, pose: ViewportPose, geometry: ViewportGeometry): boolean {
   "worklet";
-  const safeMargin = Math.max(160, 220 / pose.scale);
-  const needed = visibleArea(pose, geometry, safeMargin);
-  return (
-    Math.max(0, needed.minX) >= held.minX &&
-    Math.max(0, needed.minY) >= held.minY &&
-    Math.min(geometry.contentWidth, needed.maxX) <= held.maxX &&
-    Math.min(geometry.contentHeight, needed.maxY) <= held.maxY
-  );
+  const canvas = { minX: 0, minY: 0, maxX: geometry.contentWidth, maxY: geometry.contentHeight };
+  return covers(held, visiblePart(canvas, pose, geometry, Math.max(160, 220 / pose.scale)));
 }
 
 /**

@@ -10,7 +10,7 @@ import {
   useKeyboardInset,
   useLayoutMetrics,
 } from "@velmora/ui";
-import { useCallback, useEffect, useLayoutEffect } from "react";
+import { memo, useCallback, useEffect, useLayoutEffect } from "react";
 import { StatusBar, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { BottomControls } from "./chrome/BottomControls";
@@ -58,7 +58,8 @@ function canvasColorOf({ viewState, document, model }: EditorSnapshot, frame: Pr
   return readThemeColor(tokens, "canvas.background") ?? frame.colors.canvas;
 }
 
-export function DocumentScreen(props: DocumentScreenProps) {
+/** The editor follows the model by itself, so the redraws of the route around it stop here. */
+export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreenProps) {
   const { actions, frame, reducedMotion, initialSelectNodeId, onConsumeInitialSelect } = props;
   const { onRequestBack, onGestureStateChange, onBackReady, onClose } = props;
   const metrics = useLayoutMetrics();
@@ -111,4 +112,4 @@ export function DocumentScreen(props: DocumentScreenProps) {
       <EditorOverlays {...screen} />
     </View>
   );
-}
+});

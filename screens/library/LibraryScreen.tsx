@@ -11,6 +11,7 @@ import { MainBody } from "./body/MainBody";
 import { BottomDock } from "./chrome/createActions";
 import { Sidebar } from "./chrome/Sidebar";
 import { StackedTopBar, WorkspaceTopBar } from "./chrome/topBars";
+import { EntriesDisabled } from "./entries/entryMeta";
 import { LibrarySheets } from "./sheets/LibrarySheets";
 import type { LibraryInputs } from "./state/LibraryStore";
 import { type LibraryProps, useLibrary } from "./state/useLibrary";
@@ -36,7 +37,9 @@ const Layout = memo(function Layout({
         <View style={styles.column}>
           <TopBar library={library} />
           <Banners library={library} updater={updater} />
-          <MainBody library={library} />
+          <EntriesDisabled value={library.workDisabled}>
+            <MainBody library={library} />
+          </EntriesDisabled>
         </View>
         {isCompact && <BottomDock library={library} />}
       </View>

@@ -1,5 +1,5 @@
-import type { Browser, Page } from "@playwright/test";
-import { benchMaps, deviceWith, inChromium, openMap, timeTap } from "./browser";
+import type { Page } from "@playwright/test";
+import { benchMaps, deviceWith, openMap, timeTap, withServer } from "./browser";
 import { type BenchRow, median, ratioRow } from "./measure";
 
 const RUNS = 11;
@@ -18,7 +18,7 @@ const FIELD_IS_OPEN = `byId("jor-node-input")`;
 
 /** Work among the leaves, where the view is fullest. Of the topics in view, the last is one. */
 export async function selectLeaf(page: Page): Promise<void> {
-  const testId = await page.evaluate<string>(`[...allByPrefix("jor-node-n")]
+  const testId = await page.evaluate<string>(`topicsOnScreen()
     .filter((topic) => {
       const { x, y } = topic.getBoundingClientRect();
       return x > 0 && x < innerWidth - 50 && Math.abs(y - innerHeight / 2) < 200;
@@ -37,8 +37,9 @@ async function addAndRename(page: Page, run: number) {
   return { add, rename: await timeTap(page, "jor-node-done", shown) };
 }
 
-async function editTimes(browser: Browser, mapCount: number, topicCount: number) {
-  await using page = await deviceWith(browser, await benchMaps(mapCount, topicCount));
+async function editTimes(mapCount: number, topicCount: number) {
+  await using device = await deviceWith(await benchMaps(mapCount, topicCount));
+  const page = await device.start();
   await openMap(page, "map-0");
   await selectLeaf(page);
   await page.evaluate(COUNT_RECORD_WRITES);
@@ -52,11 +53,11 @@ async function editTimes(browser: Browser, mapCount: number, topicCount: number)
 }
 
 export function run(): Promise<BenchRow[]> {
-  return inChromium(async (browser) => {
-    const small = await editTimes(browser, 1, 1000);
-    const large = await editTimes(browser, 1, 10_000);
-    const alone = await editTimes(browser, 1, 200);
-    const amongOthers = await editTimes(browser, 120, 200);
+  return withServer(async () => {
+    const small = await editTimes(1, 1000);
+    const large = await editTimes(1, 10_000);
+    const alone = await editTimes(1, 200);
+    const amongOthers = await editTimes(120, 200);
     const edits = [
       ["rename", "Rename a topic"],
       ["add", "Add a topic"],

@@ -1,5 +1,5 @@
 import type { CDPSession, Page } from "@playwright/test";
-import { benchMaps, closeMap, deviceWith, inChromium, openMap } from "./browser";
+import { benchMaps, closeMap, deviceWith, openMap, withServer } from "./browser";
 import { type BenchRow, ratioRow } from "./measure";
 
 const MEGABYTE = 1024 * 1024;
@@ -42,9 +42,10 @@ async function visit(page: Page, id: string): Promise<void> {
 }
 
 export function run(): Promise<BenchRow[]> {
-  return inChromium(async (browser) => {
+  return withServer(async () => {
     const records = await benchMaps(30, 1000);
-    const page = await deviceWith(browser, records);
+    await using device = await deviceWith(records);
+    const page = await device.start();
     await visit(page, "map-0");
     const afterFirst = await megabytesInUse(page);
     for (const { id } of records.slice(1)) await visit(page, id);

@@ -1,13 +1,13 @@
-import type { Browser } from "@playwright/test";
-import { benchMaps, closeMap, deviceWith, inChromium, openMap } from "./browser";
+import { benchMaps, closeMap, deviceWith, openMap, withServer } from "./browser";
 import { type BenchRow, median, ratioRow } from "./measure";
 
 const RUNS = 5;
 
 /** Each run opens another map, so that nothing is left over from the run before. */
-async function openingMs(browser: Browser, topicCount: number): Promise<number> {
+async function openingMs(topicCount: number): Promise<number> {
   const records = await benchMaps(RUNS, topicCount);
-  await using page = await deviceWith(browser, records);
+  await using device = await deviceWith(records);
+  const page = await device.start();
   const times: number[] = [];
   for (const { id } of records) {
     times.push(await openMap(page, id));
@@ -17,8 +17,8 @@ async function openingMs(browser: Browser, topicCount: number): Promise<number> 
 }
 
 export function run(): Promise<BenchRow[]> {
-  return inChromium(async (browser) => {
-    const [small, large] = [await openingMs(browser, 1000), await openingMs(browser, 10_000)];
+  return withServer(async () => {
+    const [small, large] = [await openingMs(1000), await openingMs(10_000)];
     const work = "Open a stored map, tap to topics painted: 10,000 topics against 1,000";
     return [{ ...ratioRow(work, large, small, 8), aim: "550 ms and 150 ms" }];
   });

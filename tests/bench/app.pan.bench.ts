@@ -1,7 +1,7 @@
-import { type Browser, expect } from "@playwright/test";
+import { expect } from "@playwright/test";
 import { TABLET } from "../support/app";
 import { fingersOn } from "../support/touch";
-import { benchMaps, deviceWith, frameIntervals, inChromium, openMap } from "./browser";
+import { benchMaps, deviceWith, frameIntervals, openMap, withServer } from "./browser";
 import { type BenchRow, percentile, ratioRow } from "./measure";
 
 const STROKES = 10;
@@ -21,9 +21,10 @@ const WATCH_TOPICS = `{
   onFrame();
 }`;
 
-async function panMapOf(browser: Browser, topicCount: number) {
-  await using page = await deviceWith(browser, await benchMaps(1, topicCount), TABLET);
-  await openMap(page, "map-0");
+async function panMapOf(topicCount: number) {
+  await using device = await deviceWith(await benchMaps(1, topicCount), TABLET);
+  const page = await device.start();
+  await openMap(page, "map-0", Math.min(30, topicCount));
   await page.getByTestId("jor-zoom-reset").click();
   await expect(page.getByTestId("jor-zoom-reset")).toContainText("100%");
   const fingers = await fingersOn(page);
@@ -40,8 +41,8 @@ async function panMapOf(browser: Browser, topicCount: number) {
 }
 
 export function run(): Promise<BenchRow[]> {
-  return inChromium(async (browser) => {
-    const [small, large] = [await panMapOf(browser, 10), await panMapOf(browser, 10_000)];
+  return withServer(async () => {
+    const [small, large] = [await panMapOf(10), await panMapOf(10_000)];
     const work = "Pan, 95th percentile of frames: 10,000 topics against 10";
     return [
       { ...ratioRow(work, large.slowFrame, small.slowFrame, 1.25), aim: "17 ms" },

@@ -4,9 +4,9 @@ import {
   benchMaps,
   deviceWith,
   frameIntervals,
-  inChromium,
   LIBRARY_IS_USABLE,
   paintedWhen,
+  withServer,
 } from "./browser";
 import { type BenchRow, limitRow, median, percentile, ratioRow } from "./measure";
 
@@ -25,15 +25,10 @@ const WATCH_START = `if (window === top) {
   addEventListener("message", ({ timeStamp }) => (window.engineMs = timeStamp - frameAt), { once: true });
 }`;
 
-/** Starts the device's application anew in each run, in a page of its own. */
-async function coldStarts(running: Page) {
-  const device = running.context();
-  await running.close();
-  await device.addInitScript(WATCH_START);
+async function coldStarts(device: Awaited<ReturnType<typeof deviceWith>>) {
   const runs: [number, number][] = [];
   for (let run = 0; run < RUNS; run++) {
-    await using page = await device.newPage();
-    await page.goto("/");
+    const page = await device.start(WATCH_START);
     runs.push(await page.evaluate("usableAt.then((time) => [time, engineMs])"));
   }
   return { usable: median(runs.map(([ms]) => ms)), engine: median(runs.map(([, ms]) => ms)) };
@@ -53,11 +48,12 @@ async function slowScrollFrame(page: Page): Promise<number> {
 }
 
 export function run(): Promise<BenchRow[]> {
-  return inChromium(async (browser) => {
-    const empty = await coldStarts(await deviceWith(browser, []));
-    const page = await deviceWith(browser, await benchMaps(120, 200));
-    const scrolling = await slowScrollFrame(page);
-    const full = await coldStarts(page);
+  return withServer(async () => {
+    await using emptyDevice = await deviceWith([]);
+    const empty = await coldStarts(emptyDevice);
+    await using fullDevice = await deviceWith(await benchMaps(120, 200));
+    const full = await coldStarts(fullDevice);
+    const scrolling = await slowScrollFrame(await fullDevice.start());
     const work = "Cold start to a usable library: 120 maps of 200 topics against none";
     return [
       { ...ratioRow(work, full.usable, empty.usable, 2.5), aim: "2 s" },

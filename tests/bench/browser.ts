@@ -1,7 +1,10 @@
 // The production build in Chromium, with a stopwatch that runs inside the page.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { type Browser, chromium, type Page } from "@playwright/test";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { chromium, type Page } from "@playwright/test";
 import type { DocumentNode, DocumentRecord } from "@velmora/format";
 import { chromiumLaunchOptions } from "../../scripts/chromium.mts";
 import { PHONE } from "../support/app";
@@ -9,10 +12,14 @@ import { recordOf, storeRecords } from "../support/storedMap";
 
 const PORT = process.env.E2E_PORT ?? "8392";
 export const ADDRESS = `http://localhost:${PORT}`;
+/** The browser goes on starting after it has shown a page, and that work is not ours. */
+const BROWSER_SETTLING_MS = 1000;
 
 /** Resolves with the time at which the page has painted a state in which the condition holds. */
-const PAINTED_WHEN = `window.paintedWhen = (holds) => new Promise((resolve) => {
+const PAINTED_WHEN = `window.paintedWhen = (holds) => new Promise((resolve, reject) => {
+  const deadline = performance.now() + 60000;
   const check = () => {
+    if (performance.now() > deadline) return reject(new Error("Never painted: " + holds));
     if (!holds()) return requestAnimationFrame(check);
     // A task posted from an animation frame runs once that frame has been painted.
     const { port1, port2 } = new MessageChannel();
@@ -23,16 +30,20 @@ const PAINTED_WHEN = `window.paintedWhen = (holds) => new Promise((resolve) => {
 });
 window.byId = (id) => document.querySelector('[data-testid="' + id + '"]');
 window.allByPrefix = (id) => document.querySelectorAll('[data-testid^="' + id + '"]');
+window.topicsOnScreen = () => [...allByPrefix("jor-node-n")].filter((topic) => {
+  const { left, top, right, bottom } = topic.getBoundingClientRect();
+  return right > 0 && left < innerWidth && bottom > 0 && top < innerHeight;
+});
 window.isEnabled = (id) => byId(id) !== null && byId(id).ariaDisabled !== "true";`;
 
 export const LIBRARY_IS_USABLE = `isEnabled("jor-new") && !byId("jor-editor")`;
 
-export async function inChromium<T>(work: (browser: Browser) => Promise<T>): Promise<T> {
+/** Serves the build for as long as the work runs. */
+export async function withServer<T>(work: () => Promise<T>): Promise<T> {
   const server = spawn(process.execPath, ["scripts/serve.mts"], { env: { ...process.env, PORT } });
   try {
     await once(server.stdout, "data");
-    await using browser = await chromium.launch(chromiumLaunchOptions());
-    return await work(browser);
+    return await work();
   } finally {
     server.kill();
     await once(server, "exit");
@@ -53,7 +64,7 @@ export async function benchMaps(mapCount: number, topicCount: number): Promise<D
   const records: DocumentRecord[] = [];
   for (let index = 0; index < mapCount; index++) {
     const record = await recordOf(`map-${index}`, benchTopics(topicCount));
-    records.push({ ...record, updatedAt: Date.UTC(2024, 0) - index });
+    records.push({ ...record, title: `第 ${index} 份脑图`, updatedAt: Date.UTC(2024, 0) - index });
   }
   return records;
 }
@@ -62,31 +73,45 @@ export function paintedWhen(page: Page, condition: string): Promise<number> {
   return page.evaluate(`paintedWhen(() => ${condition})`);
 }
 
-/** A device of its own that holds these records, with the library on screen. */
-export async function deviceWith(browser: Browser, records: DocumentRecord[], viewport = PHONE) {
-  const context = await browser.newContext({ baseURL: ADDRESS, viewport, hasTouch: true });
-  await context.addInitScript(PAINTED_WHEN);
-  const page = await context.newPage();
-  await storeRecords(page, records);
-  await page.goto("/");
-  await paintedWhen(page, LIBRARY_IS_USABLE);
-  return page;
+/** A browser profile on disk that holds these records, since a private window never writes one. */
+export async function deviceWith(records: DocumentRecord[], viewport = PHONE) {
+  const profile = mkdtempSync(join(tmpdir(), "velmora-bench-"));
+  const options = { ...chromiumLaunchOptions(), baseURL: ADDRESS, viewport, hasTouch: true };
+  let browser = await chromium.launchPersistentContext(profile, options);
+  await storeRecords(await browser.newPage(), records);
+  return {
+    /** Starts the application in a new browser, and resolves once its library is usable. */
+    async start(probe = ""): Promise<Page> {
+      await browser.close();
+      browser = await chromium.launchPersistentContext(profile, options);
+      await browser.addInitScript(PAINTED_WHEN + probe);
+      const page = await browser.newPage();
+      await page.waitForTimeout(BROWSER_SETTLING_MS);
+      await page.goto("/");
+      await paintedWhen(page, LIBRARY_IS_USABLE);
+      return page;
+    },
+    async [Symbol.asyncDispose]() {
+      await browser.close();
+      rmSync(profile, { recursive: true, force: true });
+    },
+  };
 }
 
 /** The milliseconds from the lifting of the finger to the painting of the condition. */
 export async function timeTap(page: Page, testId: string, condition: string): Promise<number> {
   await page.evaluate(`void (window.stopwatch = new Promise((resolve) => {
     const start = ({ timeStamp }) =>
-      paintedWhen(() => ${condition}).then((end) => resolve(end - timeStamp));
+      resolve(paintedWhen(() => ${condition}).then((end) => end - timeStamp));
     addEventListener("pointerup", start, { capture: true, once: true });
   }))`);
   await page.getByTestId(testId).tap();
   return page.evaluate("window.stopwatch");
 }
 
-export function openMap(page: Page, id: string): Promise<number> {
-  // The root is drawn ahead of the others, wherever the camera is.
-  return timeTap(page, `jor-document-${id}`, `allByPrefix("jor-node-n").length > 1`);
+/** A large map opens zoomed far out. Only then does the screen hold this many topics. */
+export function openMap(page: Page, id: string, leastOnScreen = 30): Promise<number> {
+  return timeTap(page, `jor-document-${id}`, `topicsOnScreen().length >= ${leastOnScreen}`);
 }
 
 export function closeMap(page: Page): Promise<number> {

@@ -10,10 +10,10 @@ import {
   Tappable,
   UiIcon,
 } from "@velmora/ui";
-import { memo } from "react";
+import { memo, use } from "react";
 import { ActivityIndicator, FlatList, StyleSheet, Text, View } from "react-native";
 import { DocumentGlyph } from "../entries/artwork";
-import { type EntryContext, useEntryContext } from "../entries/entryMeta";
+import { EntriesDisabled, type EntryContext, useEntryContext } from "../entries/entryMeta";
 import { EntryRow } from "../entries/entryViews";
 import { isCloudOnly } from "../state/listModel";
 import type { SearchResultGroup } from "../state/searchResults";
@@ -27,7 +27,8 @@ interface GroupProps {
 }
 
 function HitRow({ hit, group, context }: GroupProps & { hit: ContentSearchHit }) {
-  const { frame, store, disabled } = context;
+  const { frame, store } = context;
+  const disabled = use(EntriesDisabled);
   const { colors, styles } = frame;
   const { documentId, sheetId, nodeId, nodeTitle } = hit;
   const snippet = hit.snippet.trim();
@@ -61,7 +62,8 @@ function HitRow({ hit, group, context }: GroupProps & { hit: ContentSearchHit })
 }
 
 function UnlistedRow({ group: { documentId, documentTitle }, context }: GroupProps) {
-  const { frame, store, disabled } = context;
+  const { frame, store } = context;
+  const disabled = use(EntriesDisabled);
   return (
     <Tappable
       frame={frame}

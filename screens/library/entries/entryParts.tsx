@@ -16,9 +16,9 @@ import {
   UiIcon,
   type UiIconName,
 } from "@velmora/ui";
-import type { ReactNode } from "react";
+import { type ReactNode, use } from "react";
 import { PixelRatio, type StyleProp, StyleSheet, Text, View, type ViewStyle } from "react-native";
-import type { EntryContext, LibraryEntryMeta } from "./entryMeta";
+import { EntriesDisabled, type EntryContext, type LibraryEntryMeta } from "./entryMeta";
 
 interface PartProps {
   meta: LibraryEntryMeta;
@@ -30,7 +30,7 @@ const LONG_PRESS_MS = 380;
 /** It is not dimmed while disabled: the whole list would blink at every short operation. */
 export function EntryButton({
   meta: { entry, entryLabel },
-  context: { frame, store, disabled },
+  context: { frame, store },
   style,
   children,
 }: PartProps & { style: StyleProp<ViewStyle>; children: ReactNode }) {
@@ -39,7 +39,7 @@ export function EntryButton({
       role="button"
       aria-label={entryLabel}
       testID={`jor-document-${entry.id}`}
-      disabled={disabled}
+      disabled={use(EntriesDisabled)}
       delayLongPress={LONG_PRESS_MS}
       onPress={() => void store.openUnifiedEntry(entry)}
       onLongPress={() => store.openEntryMenu(entry)}
@@ -52,7 +52,7 @@ export function EntryButton({
 
 export function MoreButton({
   meta: { entry, displayTitle },
-  context: { frame, store, disabled },
+  context: { frame, store },
   style,
 }: PartProps & { style?: StyleProp<ViewStyle> }) {
   return (
@@ -64,7 +64,7 @@ export function MoreButton({
       size={18}
       label={`更多操作，${displayTitle}`}
       testID={`jor-library-more-${entry.id}`}
-      disabled={disabled}
+      disabled={use(EntriesDisabled)}
       onPress={() => store.openEntryMenu(entry)}
       style={style}
     />
@@ -79,7 +79,7 @@ interface Badge {
   testID?: string;
 }
 
-function badgesOf({ entry, statusInfo, pinnedEntry, itemCollection }: LibraryEntryMeta): Badge[] {
+function badgesOf({ entry, statusInfo, pinnedEntry, collectionName }: LibraryEntryMeta): Badge[] {
   const badges: Badge[] = [
     { kind: "sample", text: entry.id === BUILTIN_SEED_DOCUMENT_ID && "示例" },
     { kind: "role", text: statusInfo.roleBadge },
@@ -91,7 +91,7 @@ function badgesOf({ entry, statusInfo, pinnedEntry, itemCollection }: LibraryEnt
       icon: "pin",
       testID: `jor-pin-badge-${entry.id}`,
     },
-    { kind: "collection", text: itemCollection?.name, testID: `jor-collection-badge-${entry.id}` },
+    { kind: "collection", text: collectionName, testID: `jor-collection-badge-${entry.id}` },
   ];
   return badges.filter(({ text }) => text);
 }

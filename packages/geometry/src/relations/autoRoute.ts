@@ -147,8 +147,9 @@ function scoreRelationCandidates(
   obstacles: Obstacles,
   options: AutoRouteOptions,
 ): RelationRoute | undefined {
-  const candidates = listCandidates(from, to, obstacles, options);
-  const cheapest = Math.min(...candidates.map(({ base }) => base));
+  // Cheapest first: a later one then wins only by crossing fewer boxes, which is soon ruled out.
+  const candidates = listCandidates(from, to, obstacles, options).sort((a, b) => a.base - b.base);
+  const cheapest = candidates[0]?.base ?? 0;
   for (const hits of HIT_CEILINGS) {
     const best = bestBelow(cheapest + hits * HIT_WEIGHT, candidates, [from, to], obstacles);
     if (best) return best;
