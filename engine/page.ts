@@ -1,6 +1,5 @@
 import loroWasm from "packed:loro-crdt/web/loro_wasm_bg.wasm";
 import { base64ToBytes, ENGINE_PROTOCOL_VERSION, type EngineEvent } from "@velmora/format";
-import { gunzipSync } from "fflate";
 import initLoro from "loro-crdt/web/loro_wasm.js";
 import { createEngine } from "./engine";
 
@@ -17,8 +16,13 @@ const postEvent = (event: EngineEvent) => post(JSON.stringify(event));
 const reportFailure = () =>
   postEvent({ event: "error", message: "文档引擎无法启动，请重试。本机原数据已保留。" });
 
+function unpack(packed: string): Promise<ArrayBuffer> {
+  const stream = new Response(base64ToBytes(packed)).body;
+  return new Response(stream?.pipeThrough(new DecompressionStream("gzip"))).arrayBuffer();
+}
+
 async function startEngine() {
-  await initLoro({ module_or_path: gunzipSync(base64ToBytes(loroWasm)) });
+  await initLoro({ module_or_path: await unpack(loroWasm) });
   return createEngine();
 }
 

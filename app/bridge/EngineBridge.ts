@@ -14,7 +14,7 @@ import {
 } from "@velmora/format";
 import type { EngineWebViewHandle } from "@velmora/platform/EngineWebView";
 
-const REQUEST_TIMEOUT_MS = 15_000;
+export const REQUEST_TIMEOUT_MS = 15_000;
 const READINESS_TIMEOUT_MS = 20_000;
 
 export interface EngineBridgeListener {

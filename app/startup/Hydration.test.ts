@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { Device, startDevice, succeeds } from "@/tests/support/device";
 import { createGate } from "@/tests/support/gate";
 
@@ -31,6 +31,22 @@ test("a first start lists the seed while loading, refuses edits until then, and 
   });
   expect(device.model.officialMethods).not.toEqual([]);
   expect(await device.modules.storage.loadRecords()).toMatchObject([{ id: "jor-doc-seed" }]);
+});
+
+test("a large library is given more than the usual 15 seconds to be restored", async () => {
+  const device = await startDevice();
+  const large = { id: "large", title: "大", snapshot: "!".repeat(12_000_000), updatedAt: 1 };
+  await device.modules.storage.persistRecords([large]);
+  device.stop();
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  device.page.intercept = ({ action }) => {
+    if (action === "restore") vi.advanceTimersByTime(16_000);
+    return undefined;
+  };
+  await device.start();
+  await device.settle();
+  expect(device.model).toMatchObject({ libraryPhase: "ready", entries: [{ id: "large" }] });
 });
 
 test("a library that the user emptied stays empty", async () => {

@@ -8,6 +8,7 @@ import type { Outcome } from "@velmora/model";
 import { loadRecords } from "@velmora/storage";
 import { requireSyncBookkeeping } from "@/cloud/sync/bookkeeping";
 import { withSyncStatus } from "@/cloud/sync/cloudState";
+import { REQUEST_TIMEOUT_MS } from "../bridge/EngineBridge";
 import { collectOrphanImageCache, countStoredImages } from "../images";
 import { commitEngineReply } from "../pipeline/commit";
 import { runAction } from "../pipeline/documentRunner";
@@ -24,6 +25,15 @@ interface Attempt {
 function accepted<Reply extends EngineReply>(reply: Reply, fallback: string): Reply {
   if (!reply.ok) throw new Error(reply.message || fallback);
   return reply;
+}
+
+/** About a tenth of what a desktop computer reads. */
+const SLOWEST_CHARS_PER_MS = 300;
+
+/** The engine reads every document, and a large library must not time out at every start. */
+function restoreTimeoutMs(records: readonly DocumentRecord[]): number {
+  const chars = records.reduce((sum, { snapshot }) => sum + snapshot.length, 0);
+  return Math.max(REQUEST_TIMEOUT_MS, chars / SLOWEST_CHARS_PER_MS);
 }
 
 /** Brings the stored library into each engine page, and starts a new page when one has failed. */
@@ -113,7 +123,7 @@ export class Hydration {
     const [records] = await Promise.all([this.loadRecordsOnce(), this.loadStartupState()]);
     this.ensureCurrent(attempt);
     const restored = accepted(
-      await runtime.bridge.requestEngine("restore", { records }),
+      await runtime.bridge.requestEngine("restore", { records }, restoreTimeoutMs(records)),
       "本机文档无法恢复，原数据已保留。",
     );
     const { reopen } = this;

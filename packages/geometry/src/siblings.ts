@@ -5,6 +5,10 @@ function byChildOrder(a: DocumentNode, b: DocumentNode): number {
   return a.childOrder === undefined || b.childOrder === undefined ? 0 : a.childOrder - b.childOrder;
 }
 
+function isBeforePrevious(node: DocumentNode, index: number, siblings: DocumentNode[]): boolean {
+  return index > 0 && byChildOrder(siblings[index - 1] ?? node, node) > 0;
+}
+
 export function siblingsOfParent(
   nodes: readonly DocumentNode[],
   parentId: string | null | undefined,
@@ -34,6 +38,9 @@ export function childrenByParent(nodes: readonly DocumentNode[]): Map<string, Do
     if (siblings) siblings.push(node);
     else children.set(node.parentId, [node]);
   }
-  for (const siblings of children.values()) siblings.sort(byChildOrder);
+  for (const siblings of children.values()) {
+    // The engine lists them in order, and thousands of needless sorts add up.
+    if (siblings.some(isBeforePrevious)) siblings.sort(byChildOrder);
+  }
   return children;
 }

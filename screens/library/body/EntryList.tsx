@@ -79,7 +79,9 @@ export function EntryList({ library }: LibraryProps) {
       ListEmptyComponent={featuredEntry ? undefined : <EmptyList library={library} />}
       refreshControl={refreshControlOf(library)}
       initialNumToRender={gridLayout ? 6 : 10}
-      maxToRenderPerBatch={gridLayout ? 2 : 5}
+      // Batches small enough to fit into a frame, and often enough to keep up with a fling.
+      maxToRenderPerBatch={gridLayout ? 1 : 2}
+      updateCellsBatchingPeriod={16}
       windowSize={5}
     />
   );

@@ -12,6 +12,10 @@ const CORNER_RADIUS = 10;
 
 const radiusFor = (lineShape: LineShape) => (lineShape === "curve" ? CORNER_RADIUS : 0);
 
+function fromCenter({ x, y, width, height }: LayoutRect, by: Point): Point {
+  return { x: x + width / 2 + by.x, y: y + height / 2 + by.y };
+}
+
 /** Where a line that follows a stem from its foot turns off towards a point. */
 function turnOff({ axes }: Link, foot: Point, towards: Point): Point {
   return isHorizontal(axes.flow) ? { x: foot.x, y: towards.y } : { x: towards.x, y: foot.y };
@@ -24,9 +28,8 @@ export function drawLink(
   to: LayoutRect,
   lineShape: LineShape,
 ): CubicSegment[] {
-  const foot = addPoints(rectCenter(from), link.foot);
-  const center = rectCenter(to);
-  const lead = link.lead.map((point) => addPoints(center, point));
+  const foot = fromCenter(from, link.foot);
+  const lead = link.lead.map((point) => fromCenter(to, point));
   const port = lead[0] ?? foot;
   const radius = radiusFor(lineShape);
   switch (link.kind) {
@@ -63,7 +66,7 @@ export function drawMovedLink(
   lineShape: LineShape,
 ): CubicSegment[] {
   const { kind, axes } = link;
-  const foot = addPoints(rectCenter(from), link.foot);
+  const foot = fromCenter(from, link.foot);
   const center = rectCenter(to);
   const port = addPoints(center, link.lead[0] ?? link.foot);
   const ahead = along(port, axes.flow) > along(foot, axes.flow);

@@ -51,7 +51,8 @@ export function overlap({ after }: Outline, { before }: Outline): number {
   let i = after.steps.length - 1;
   let j = before.steps.length - 1;
   for (;;) {
-    const [a, b] = [after.steps[i], before.steps[j]];
+    const a = i >= 0 && after.steps[i];
+    const b = j >= 0 && before.steps[j];
     if (!a || !b) return most + after.shiftReach + before.shiftReach;
     most = Math.max(most, a.reach + b.reach);
     const lead = a.end + after.shiftEnd - (b.end + before.shiftEnd);

@@ -62,14 +62,22 @@ export function setFoot(child: Topic, foot: Point) {
 }
 
 export function moveCluster({ members }: Cluster, by: Point) {
-  for (const member of members) place(member, addPoints(member, by));
+  for (const member of members) {
+    member.x += by.x;
+    member.y += by.y;
+  }
 }
 
-/** Lines a cluster up along v with room for its frames, leaving u alone. Returns what it covers. */
-export function stackCluster({ members, runs }: Cluster, axes: Axes, gap: number): Box {
-  const boxOf = (member: Topic) => toBox(axes, moveRect(member.extent, member));
-  if (runs.length === 0) return boxOf(members[0]);
+const boxOf = (member: Topic, axes: Axes) => toBox(axes, moveRect(member.extent, member));
 
+/** Lines a cluster up along v with room for its frames, leaving u alone. Returns what it covers. */
+export function stackCluster(cluster: Cluster, axes: Axes, gap: number): Box {
+  return cluster.runs.length === 0
+    ? boxOf(cluster.members[0], axes)
+    : stackFramed(cluster, axes, gap);
+}
+
+function stackFramed({ members, runs }: Cluster, axes: Axes, gap: number): Box {
   const room = members.map((member) => ({ member, before: 0, after: 0 }));
   const lineUp = () => {
     let cursor = 0;
@@ -85,8 +93,8 @@ export function stackCluster({ members, runs }: Cluster, axes: Axes, gap: number
     const [first, last] = [room[run.first], room[run.last]];
     if (!first || !last) continue;
     const { v0, v1 } = toBox(axes, bounds);
-    first.before = Math.max(first.before, boxOf(first.member).v0 - v0);
-    last.after = Math.max(last.after, v1 - boxOf(last.member).v1);
+    first.before = Math.max(first.before, boxOf(first.member, axes).v0 - v0);
+    last.after = Math.max(last.after, v1 - boxOf(last.member, axes).v1);
   }
   lineUp();
   const frames = framesOver(runs, members).map(({ bounds }) => bounds);

@@ -1,14 +1,18 @@
 import type { Point } from "@velmora/format";
 import { cubicThrough, straightSegment } from "../cubic";
-import { distanceBetween } from "../relations/sides";
 import type { CubicSegment } from "../shapes";
 import { type Axes, pointAt } from "./axes";
 
 /** From a parent to the bus, or to the back of the brace, that gathers its children. */
 export const BUS_DISTANCE = 24;
 
+/** `Math.hypot` allocates, and this runs several times for every line of a map. */
+function lengthOf(from: Point, to: Point): number {
+  return Math.sqrt((to.x - from.x) ** 2 + (to.y - from.y) ** 2);
+}
+
 function towards(from: Point, to: Point, length: number): Point {
-  const share = length / distanceBetween(from, to);
+  const share = length / lengthOf(from, to);
   return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share };
 }
 
@@ -23,13 +27,14 @@ export function polyline(points: readonly Point[], radius = 0): CubicSegment[] {
     const corner = points[index];
     const next = points[index + 1] ?? corner;
     if (!pen || !corner || !next) break;
-    const run = distanceBetween(pen, corner);
-    const cut = Math.min(radius, run, distanceBetween(corner, next) / 2);
+    const run = lengthOf(pen, corner);
+    const cut = Math.min(radius, run, lengthOf(corner, next) / 2);
     const bend = cut > 0 ? towards(corner, pen, cut) : corner;
     if (run > cut) segments.push(straightSegment(pen, bend));
     if (cut > 0) {
       const control = cut * CORNER_CONTROL;
-      const [first, second] = [towards(corner, pen, control), towards(corner, next, control)];
+      const first = towards(corner, pen, control);
+      const second = towards(corner, next, control);
       pen = towards(corner, next, cut);
       segments.push(cubicThrough(bend, first, second, pen));
     } else pen = corner;
