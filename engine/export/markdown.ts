@@ -5,7 +5,11 @@ type Options = Pick<ExportRequest, "markdownMode" | "includeNotes">;
 
 const HEADING_LEVELS = 6;
 
-const oneLine = (text: string) => text.trim().replace(/\s*\n\s*/g, "<br>");
+const oneLine = (text: string) =>
+  text
+    .split("\n")
+    .flatMap((line) => line.trim() || [])
+    .join("<br>");
 
 /** The paragraphs under a topic. A note is quoted, so that its own lists stay apart from the map's. */
 function paragraphsOf({ note, links = [] }: FormatNode, includeNotes: boolean): string[][] {

@@ -3,7 +3,8 @@ import { type UnzipFileInfo, unzipSync } from "fflate";
 import { unreadable } from "./refusal";
 
 const MAX_UNPACKED_BYTES = 128 * 1024 * 1024;
-const MAX_ENTRIES = 10_000;
+// Every read walks the whole directory, so the work grows with the square of the entries.
+const MAX_ENTRIES_WALKED = 4_000_000;
 
 export interface Archive {
   names: string[];
@@ -30,7 +31,7 @@ function unzip(bytes: Uint8Array, filter: (entry: UnzipFileInfo) => boolean) {
 export function openArchive(bytes: Uint8Array): Archive {
   const names: string[] = [];
   unzip(bytes, ({ name }) => {
-    if (names.push(name) > MAX_ENTRIES) throw unreadable("压缩包内的文件过多，无法导入。");
+    names.push(name);
     return false;
   });
 
@@ -41,11 +42,14 @@ export function openArchive(bytes: Uint8Array): Archive {
     return true;
   };
   const known = new Set(names);
+  let walked = 0;
   return {
     names,
-    read: (name) =>
-      known.has(name)
-        ? Object.values(unzip(bytes, (entry) => entry.name === name && admit(entry)))[0]
-        : undefined,
+    read(name) {
+      if (!known.has(name)) return undefined;
+      walked += names.length;
+      if (walked > MAX_ENTRIES_WALKED) throw unreadable("压缩包内的文件过多，无法导入。");
+      return Object.values(unzip(bytes, (entry) => entry.name === name && admit(entry)))[0];
+    },
   };
 }

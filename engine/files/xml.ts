@@ -1,5 +1,6 @@
 import { decodeHTMLStrict } from "entities";
 import { Parser } from "htmlparser2";
+import { checkLimit } from "./limits";
 import { unreadable } from "./refusal";
 import { cleanText } from "./text";
 
@@ -26,12 +27,14 @@ const decode = (text: string) =>
 export function parseXml(text: string): XmlElement {
   const top: XmlElement = { name: "", attributes: {}, children: [] };
   const open = [top];
+  let elementCount = 0;
   let inCdata = false;
   let rootClosed = false;
 
   const parser = new Parser(
     {
       onopentag(name, written) {
+        checkLimit("elements", ++elementCount);
         const attributes = Object.fromEntries(
           Object.entries(written).map(([key, value]) => [key, decode(value)]),
         );

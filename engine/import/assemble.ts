@@ -6,11 +6,14 @@ import {
   LAYOUT_EXTENSION,
   type LayoutSpec,
   MARKERS_EXTENSION,
+  type NodeLink,
   type PortableDocument,
   type PortableSheet,
 } from "@velmora/format";
+import { flatten } from "../documents/content";
 import { newId } from "../documents/ids";
 import { newDocument } from "../documents/outline";
+import { checkLimit } from "../files/limits";
 import { unreadable } from "../files/refusal";
 import { cleanText } from "../files/text";
 import type { ImportContext, SourceGroup, SourceSheet, SourceTopic } from "./source";
@@ -25,6 +28,28 @@ interface Place {
 }
 
 const tidy = (text: string | undefined) => cleanText(text ?? "").trim();
+
+const shortTitle = ({ title }: SourceTopic) => tidy(title.trimStart().slice(0, 80)).split("\n")[0];
+
+const distinct = (links: NodeLink[]) => [
+  ...new Map(links.map((link) => [`${link.href} ${link.label}`, link])).values(),
+];
+
+/** Before any work on the texts: clones can repeat a long one without end. */
+function checkSize(sheets: SourceSheet[]): void {
+  checkLimit("sheets", sheets.length);
+  checkLimit(
+    "marks",
+    sheets.flatMap(({ relations = [], groups = [] }) => [...relations, ...groups]).length,
+  );
+  const topics = sheets.flatMap(({ root }) => flatten(root, ({ children }) => children));
+  checkLimit("topics", topics.length);
+  const texts = topics.flatMap(({ title, note }) => [title, ...note]);
+  checkLimit(
+    "characters",
+    texts.reduce((sum, { length }) => sum + length, 0),
+  );
+}
 
 /** Gives every topic of the tree an id of our own, parents before their children. */
 function placeTopics(root: SourceTopic): Map<SourceTopic, Place> {
@@ -57,7 +82,7 @@ function toNode(topic: SourceTopic, place: Place, children: string[]): FormatNod
     title: tidy(topic.title),
     children,
     ...(text && { note: { format: topic.noteFormat ?? "plain", text } }),
-    ...(topic.links.length > 0 && { links: topic.links }),
+    ...(topic.links.length > 0 && { links: distinct(topic.links) }),
     ...(topic.assetIds.length > 0 && { assetIds: [...new Set(topic.assetIds)] }),
     ...(topic.style && { style: topic.style }),
     ...(Object.keys(extensions).length > 0 && { extensions }),
@@ -98,7 +123,7 @@ function toRelations(sheet: SourceSheet, places: Map<SourceTopic, Place>, warnin
     if (from && to && from !== to)
       return [{ id: newId("relation"), from, to, ...(label && { label }) }];
 
-    warnings.add("lostRelation");
+    warnings.add(from && from === to ? "loop" : "lostRelation");
     if (label) (start ?? end ?? sheet.root).note.push(`关系：${label}`);
     return [];
   });
@@ -109,7 +134,7 @@ function describeTopicLinks(topics: SourceTopic[], warnings: Warnings): void {
   const byRef = indexByRef(topics);
   for (const topic of topics.filter(({ linkedRef }) => linkedRef)) {
     const target = byRef.get(topic.linkedRef);
-    topic.note.push(target ? `链接到主题：${tidy(target.title)}` : "链接到的主题已不存在");
+    topic.note.push(target ? `链接到主题：${shortTitle(target)}` : "链接到的主题已不存在");
     warnings.add("topicLink");
   }
 }
@@ -139,13 +164,14 @@ function toSheet(
 export function assembleDocument(sheets: SourceSheet[], context: ImportContext): PortableDocument {
   const [first] = sheets;
   if (!first) throw unreadable("文件中没有可导入的主题。");
+  checkSize(sheets);
 
   const placed = sheets.map((sheet) => ({ sheet, places: placeTopics(sheet.root) }));
   describeTopicLinks(
     placed.flatMap(({ places }) => [...places.keys()]),
     context.warnings,
   );
-  const title = tidy(first.root.title).split("\n")[0]?.slice(0, 80) || context.name || "导入的脑图";
+  const title = shortTitle(first.root) || context.name || "导入的脑图";
   return {
     ...newDocument(
       title,

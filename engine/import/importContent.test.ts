@@ -96,6 +96,8 @@ describe("Markdown", () => {
     [MIXED, "headings", "书(一章(一节) 二章)"],
     [MIXED, "list", "书(一章 一节(甲(乙)) 二章)"],
     ["- 甲\n   * 乙\n * 丙\n- 丁", "headings", "笔记(甲(乙 丙) 丁)"],
+    ["# 书\u2028名\n- 甲\u2028乙", undefined, "书\u2028名(甲\u2028乙)"],
+    ["# 书\n```行内``` 代码\n## 章", undefined, "书(章)"],
     ["计划\n\t设计\n\t\t草图\n\t开发", undefined, "计划(设计(草图) 开发)"],
     ["---\ntags: a\n---\n书\n===\n\n章\n---\n```\n# 注释\n- 代码\n```\n* * *", undefined, "书(章)"],
   ] as const)("%j in mode %s", async (text, markdownMode, outline) => {
@@ -112,6 +114,33 @@ describe("Markdown", () => {
     });
     expect(engine.topic("甲")).toMatchObject({ note: "引文", noteFormat: "markdown" });
   });
+
+  test("a line that begins and ends with a link stays whole in the note", async () => {
+    const note = "[甲](https://a.example) 与 [乙](https://b.example)";
+    const { engine } = await imported({ text: `# 书\n${note}` });
+    expect(engine.topic("书").note).toBe(note);
+  });
+});
+
+test("an arrow back to its own topic is reported as that, and keeps its label", async () => {
+  const text =
+    '<map><node ID="a" TEXT="甲"><arrowlink DESTINATION="a" MIDDLE_LABEL="循环"/></node></map>';
+  const { engine, importReport } = await imported({ text });
+  expect(importReport.warnings).toEqual(["1 条关系线指向主题自身，未能导入。"]);
+  expect(engine.topic("甲").note).toBe("关系：循环");
+});
+
+// Work that grows with the square of these lengths would not end.
+test.each([
+  ["blanks", `#${" ".repeat(500_000)}甲\u2028${" ".repeat(500_000)}乙`],
+  ["link openings", `# 甲\n[${"](a".repeat(300_000)} 乙`],
+])("a very long line of %s is imported and exported", async (_, text) => {
+  const { engine } = await imported({ text });
+  const { exportPayload } = await engine.ask("exportContent", {
+    format: "markdown",
+    scope: "document",
+  });
+  expect(exportPayload.text).toContain("乙");
 });
 
 test("entities are never expanded", async () => {
@@ -142,6 +171,26 @@ test.each([
     "层级过深",
   ],
   ["too many topics", () => ({ text: "- 项\n".repeat(30_001) }), "导入上限"],
+  ["too many sheets", () => ({ text: "<!-- sheet: 页 -->\n# 项\n".repeat(501) }), "导入上限"],
+  [
+    "a long text cloned over and over",
+    () => ({
+      text: `<map><node ID="a" TEXT="${"长".repeat(100_000)}">${'<node TREE_ID="a"/>'.repeat(20_000)}</node></map>`,
+    }),
+    "导入上限",
+  ],
+  [
+    "an archive with thousands of pictures",
+    () => {
+      const paths = Array.from({ length: 2100 }, (_, index) => `resources/${index}`);
+      const attached = paths.map((path) => ({ image: { src: `xap:${path}` } }));
+      const content = JSON.stringify([{ rootTopic: { children: { attached } } }]);
+      return file(
+        zipOf({ "content.json": content, ...Object.fromEntries(paths.map((path) => [path, ""])) }),
+      );
+    },
+    "文件过多",
+  ],
 ])("%s is refused and changes nothing", async (_, source, message) => {
   const engine = await engineWith("计划");
   const before = await engine.run("snapshot", {});

@@ -10,6 +10,7 @@ import { parsePortable } from "../documents/portable";
 import { type Archive, isArchive, openArchive } from "../files/archive";
 import { PACKAGE_DOCUMENT, packageAssetPath } from "../files/documentPackage";
 import { ImageCollection } from "../files/images";
+import { checkLimit } from "../files/limits";
 import { unreadable } from "../files/refusal";
 import { cleanText, decodeText } from "../files/text";
 import { parseXml } from "../files/xml";
@@ -22,8 +23,6 @@ import type { ImportContext } from "./source";
 import { Warnings } from "./warnings";
 import { readXmind } from "./xmind";
 
-// More would outlast the request's time-out on a phone.
-const MAX_TOPICS = 30_000;
 const UNKNOWN_FORMAT =
   "无法识别这个文件。支持 .tessun、.xmind、.mm、.opml、Markdown 和澜栖脑图导出的 JSON。";
 const STRUCTURED_NAME = /\.(?:tessun|xmind|mm|opml|json)$/i;
@@ -103,7 +102,7 @@ function readSource(source: Source, context: ImportContext): Imported {
 
 /** The names that stand in for a missing one say nothing about the content. */
 function titleFromName(fileName = ""): string {
-  return fileName.replace(/(?:\.[a-z]+)+$/i, "").replace(/^imported(?:-map)?$/, "");
+  return fileName.replace(/(?:\.[a-z]+){1,2}$/i, "").replace(/^imported(?:-map)?$/, "");
 }
 
 const optionalText = v.optional(v.string());
@@ -122,9 +121,7 @@ export const importActions = {
       const { format, document } = readSource(source, { name, warnings, images });
 
       const nodeCount = document.sheets.reduce((count, { nodes }) => count + nodes.length, 0);
-      if (nodeCount > MAX_TOPICS) {
-        throw unreadable(`文件含有 ${nodeCount} 个主题，超过 ${MAX_TOPICS} 个的导入上限。`);
-      }
+      checkLimit("topics", nodeCount);
       library.show(library.create(document));
       const sheetCount = document.sheets.length;
       return {

@@ -1,4 +1,5 @@
-import { LINK_PATTERN, type MarkdownMode } from "@velmora/format";
+import { LINK_PATTERN, type MarkdownMode, type NodeLink } from "@velmora/format";
+import { checkLimit } from "../files/limits";
 import {
   type ImportContext,
   rootOver,
@@ -9,12 +10,12 @@ import {
 
 // Outlines are read by their lines and indentation rather than as CommonMark: pasted ones are
 // indented with tabs or any number of spaces, which a strict parser would take for code.
-const HEADING = /^ {0,3}(#{1,6})(?:[ \t]+(.*))?$/;
-const ITEM = /^(?:[-*+•]|\d{1,9}[.)])(?:[ \t]+(.*))?$/;
-const FENCE = /^(`{3,}|~{3,})/;
+const HEADING = /^ {0,3}(#{1,6})(?:[ \t]+(.*))?$/s;
+const ITEM = /^(?:[-*+•]|\d{1,9}[.)])(?:[ \t]+(.*))?$/s;
+const FENCE = /^(`{3,}(?=[^`]*$)|~{3,})/;
 const UNDERLINE = /^(?:={3,}|-{3,})$/;
 const RULE = /^([-*_])( ?)\1(?:\2\1)+$/;
-const LINK_LINE = /^\[(.*)\]\(<?([^\s<>]+)>?\)$/;
+const LINK_LINE = /^\[(.*)\]\(<?([^\s<>]+)>?\)$/s;
 const SHEET_MARK = /^<!-- sheet: (.*) -->$/m;
 const FRONT_MATTER = /^---\n(?=[\w-]+:)[\s\S]*?\n---\n/;
 
@@ -85,14 +86,18 @@ function rankingOf(lines: Line[], mode: MarkdownMode | undefined) {
   };
 }
 
+/** The link that is all of a line. A sentence with several stays a sentence. */
+function linkOf({ kind, text }: Line): NodeLink | undefined {
+  if (kind !== "text" || text.indexOf("](") !== text.lastIndexOf("](")) return undefined;
+  const [, label, href = ""] = LINK_LINE.exec(text) ?? [];
+  if (!LINK_PATTERN.test(href)) return undefined;
+  return label && label !== href ? { href, label } : { href };
+}
+
 /** A note that is quoted from its first line to its last was quoted only to set it apart. */
 function addBody(topic: SourceTopic, body: Line[]): void {
-  const lines = body.filter(({ kind, text }) => {
-    const [, label, href = ""] = (kind === "text" && LINK_LINE.exec(text)) || [];
-    if (!LINK_PATTERN.test(href)) return true;
-    topic.links.push(label && label !== href ? { href, label } : { href });
-    return false;
-  });
+  topic.links = topic.links.concat(body.flatMap((line) => linkOf(line) ?? []));
+  const lines = body.filter((line) => !linkOf(line));
   const filled = lines.filter(({ text }) => text);
   if (filled.length === 0) return;
 
@@ -138,6 +143,7 @@ export function readMarkdown(
   mode: MarkdownMode | undefined,
   { name }: ImportContext,
 ): SourceSheet[] {
+  checkLimit("lines", text.split("\n").length);
   const frontMatter = FRONT_MATTER.exec(text)?.[0] ?? "";
   // The marks that our own export sets between sheets leave title and text in turn.
   const parts = [undefined, ...text.slice(frontMatter.length).split(SHEET_MARK)];

@@ -77,7 +77,7 @@ export function addAddress(topic: SourceTopic, address: string | undefined, warn
   if (!LINK_PATTERN.test(href)) {
     topic.note.push(`链接：${written}`);
     warnings.add("otherLink");
-  } else if (!topic.links.some((link) => link.href === href)) {
+  } else {
     topic.links.push({ href });
   }
 }

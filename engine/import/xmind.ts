@@ -1,5 +1,6 @@
 import type { LayoutSpec, NodeStyle } from "@velmora/format";
 import type { Archive } from "../files/archive";
+import { checkLimit } from "../files/limits";
 import { unreadable } from "../files/refusal";
 import { parseXml } from "../files/xml";
 import { plainTextOf } from "./richText";
@@ -31,7 +32,7 @@ const STRUCTURES: [RegExp, LayoutSpec][] = [
   [/treetable|spreadsheet/, { structure: "treetable", direction: "right" }],
   [/tree\.left/, { structure: "tree", direction: "left" }],
   [/tree/, { structure: "tree", direction: "right" }],
-  [/timeline.*vertical/, { structure: "timeline", direction: "down" }],
+  [/timeline[\w.]{0,20}vertical/, { structure: "timeline", direction: "down" }],
   [/timeline/, { structure: "timeline", direction: "right" }],
   [/fishbone\.leftHeaded/, { structure: "fishbone", direction: "left" }],
   [/fishbone/, { structure: "fishbone", direction: "right" }],
@@ -48,6 +49,8 @@ interface Reading extends ImportContext {
   archive: Archive;
   /** The id of each picture read so far, by its place in the archive. */
   pictures: Map<string, string | undefined>;
+  /** Over all sheets. */
+  count: { topics: number };
   groups: SourceGroup[];
 }
 
@@ -122,6 +125,7 @@ function runOf(range: string | undefined, topic: SourceTopic, attached: SourceTo
 
 function readTopic(value: unknown, depth: number, reading: Reading): SourceTopic {
   if (depth > MAX_DEPTH) throw unreadable("文件的层级过深，无法导入。");
+  checkLimit("topics", ++reading.count.topics);
   const written = parseXmindTopic(value);
   const topic = readContent(written, reading);
   const subtopics = (kind: keyof NonNullable<XmindTopic["children"]>) =>
@@ -132,9 +136,9 @@ function readTopic(value: unknown, depth: number, reading: Reading): SourceTopic
   for (const { range, title } of written.boundaries ?? []) {
     reading.groups.push({ kind: "boundary", title, ...runOf(range, topic, attached) });
   }
+  const ranges = new Map(written.summaries?.map(({ topicId, range }) => [topicId, range]));
   for (const summary of subtopics("summary")) {
-    const range = written.summaries?.find(({ topicId }) => topicId === summary.ref)?.range;
-    addSummary(topic, runOf(range, topic, attached), summary, reading);
+    addSummary(topic, runOf(ranges.get(summary.ref), topic, attached), summary, reading);
   }
   for (const callout of subtopics("callout")) {
     topic.children.push(callout);
@@ -151,9 +155,10 @@ function readTopic(value: unknown, depth: number, reading: Reading): SourceTopic
 
 export function readXmind(archive: Archive, context: ImportContext): SourceSheet[] {
   const pictures: Reading["pictures"] = new Map();
+  const count = { topics: 0 };
   return readXmindContent(archive).map(({ title, rootTopic, relationships = [] }) => {
     const groups: SourceGroup[] = [];
-    const root = readTopic(rootTopic, 0, { ...context, archive, pictures, groups });
+    const root = readTopic(rootTopic, 0, { ...context, archive, pictures, count, groups });
     root.layout ??= { structure: "mindmap", direction: "both" };
     const relations = relationships.map(({ end1Id, end2Id, title }) => ({
       from: end1Id,

@@ -69,7 +69,8 @@ function readSideFiles(archive: Archive): SideFiles {
   const comments: SideFiles["comments"] = new Map();
   for (const comment of elementsIn("comments.xml", "comment")) {
     const id = comment.attributes["object-id"] ?? "";
-    comments.set(id, [...(comments.get(id) ?? []), comment]);
+    if (!comments.has(id)) comments.set(id, []);
+    comments.get(id)?.push(comment);
   }
   const styles = elementsIn("styles.xml", "style").map(
     (style) => [style.attributes.id ?? "", elementAt(style, "topic-properties")] as const,
