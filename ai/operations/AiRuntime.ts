@@ -30,6 +30,8 @@ export class AiRuntime {
   /** The account that asked for the session's pending quote, and for its uploaded source. */
   quoteScope: string | undefined;
   sourceScope: string | undefined;
+  /** Confirmed quotes whose task may run, or be done, without this device having its draft. */
+  readonly quotesInDoubt = new Set<string>();
   activeAiDraftSource: AiDraft | undefined;
   photoDraft: AiDraft | undefined;
 

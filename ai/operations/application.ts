@@ -10,7 +10,7 @@ import {
   readAs,
   type StagePayload,
 } from "@velmora/format";
-import type { AiApplication, CloudAccount, Core } from "@velmora/model";
+import type { AiApplication, AppModel, CloudAccount, Core } from "@velmora/model";
 import { memberOf } from "@/cloud/service/answers";
 import { chooseDraft, persistStagePayload } from "@/stage/operations/drafts";
 import { requestAiApplicationPermit } from "../service/permits";
@@ -78,6 +78,11 @@ export async function queueReceipt(account: CloudAccount, receipt: AiReceipt | u
   if (receipt) await enqueuePendingAiReceipt(account, receipt).catch(() => undefined);
 }
 
+function isReadOnly({ document, entries }: AppModel, documentId: string): boolean {
+  if (document?.id === documentId) return Boolean(document.readonly);
+  return entries.find(({ id }) => id === documentId)?.cloudRole === "viewer";
+}
+
 interface Adoption {
   draftId: string;
   request: AiPlanRequest;
@@ -95,9 +100,9 @@ export async function applyPlan(
   const { taskType, planHash, targetDocumentId: documentId, targetSheetId: sheetId } = plan;
   const { deviceId } = request;
   // The role can have been lowered since the draft was asked for.
-  const shown = core.latestModel.document;
-  if (shown?.id === documentId && shown.readonly)
+  if (isReadOnly(core.latestModel, documentId)) {
     throw new Error("这份脑图是只读的，无法采纳 AI 草稿。");
+  }
   const permit = await requestAiApplicationPermit(account, draftId, {
     deviceId,
     targetDocumentId: documentId,

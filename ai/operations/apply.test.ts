@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { aiDevice, PERMIT, RECEIPT, TOPIC } from "@/tests/support/aiDevice";
-import { eventually } from "@/tests/support/cloudDevices";
+import { eventually, holdNext } from "@/tests/support/cloudDevices";
 import { succeeds } from "@/tests/support/device";
 
 const APPLIED = "AI 建议已应用，可随时安全撤回本次改动";
@@ -92,6 +92,21 @@ describe("a branch", () => {
     },
   );
 
+  it("is not changed once its map is read-only, even from another map", async () => {
+    const { service, phone, draft } = await openPlan();
+    const { id, rootId: nodeId } = phone.document;
+    await draft(
+      phone.actions.runAiBranchAction({ nodeId, branchAction: "expand", detail: "standard" }),
+    );
+    await phone.createMap("别的");
+    const entries = phone.model.entries.map((entry) =>
+      entry.id === id ? { ...entry, cloudRole: "viewer" as const } : entry,
+    );
+    phone.core.setModel({ entries });
+    expect(await phone.actions.applyActiveAiDraft()).toMatchObject({ ok: false });
+    expect(service.traffic.sent(PERMIT)).toEqual([]);
+  });
+
   it("below a private topic is never sent", async () => {
     const { phone, expectNothingPrivateSent } = await openPlan();
     const input = {
@@ -148,6 +163,17 @@ describe("a presentation", () => {
     expectNothingPrivateSent();
   });
 
+  it("that cannot be stored is reported, and can be applied again from its task", async () => {
+    const { phone, routes } = await routeDraft();
+    const jobId = phone.model.aiState.activeDraft?.jobId ?? "";
+    phone.store.failWhen = ({ kind, keys }) => kind === "write" && keys.join().includes(":stage:");
+    expect(await phone.actions.applyActiveAiDraft()).toMatchObject({ ok: false });
+    phone.store.failWhen = undefined;
+    await succeeds(phone.actions.openAiJobDraft(jobId));
+    await succeeds(phone.actions.applyActiveAiDraft());
+    expect(await routes()).toEqual(["我的", "汇报"]);
+  });
+
   it("is not written over when it cannot be read", async () => {
     const { phone, routes } = await routeDraft();
     phone.store.failWhen = ({ kind, keys }) => kind === "read" && keys.join().includes(":stage:");
@@ -165,6 +191,18 @@ it("changes nothing under a permit for another plan", async () => {
   expect(await phone.actions.applyActiveAiDraft()).toEqual({ ok: false, message });
   expect(phone.model.entries).toHaveLength(1);
   await succeeds(phone.actions.applyActiveAiDraft());
+});
+
+it("reports a refused application as failed, also when it was stopped meanwhile", async () => {
+  const { service, phone } = await mapDraft();
+  const permit = holdNext(service, PERMIT);
+  const applying = phone.actions.applyActiveAiDraft();
+  await permit.reached();
+  service.expireSignIn(phone.model.cloudAccount?.accountId ?? "");
+  await phone.actions.refreshAiOverview();
+  permit.release();
+  expect(await applying).toMatchObject({ ok: false });
+  expect(phone.model.aiState.activeDraft).not.toBeNull();
 });
 
 it("counts a change as made when only its write failed", async () => {

@@ -1,10 +1,13 @@
 import {
+  type ActiveAiDraft,
+  type CloudAccount,
   failure,
   type Outcome,
   reportingFailure,
   updateAiState,
   withoutReply,
 } from "@velmora/model";
+import type { AiDraft } from "../service/answers";
 import { getOrCreateAiDeviceId } from "../service/ids";
 import type { AiRuntime } from "./AiRuntime";
 import {
@@ -21,6 +24,41 @@ import { dismissActiveAiDraft, previewDraft } from "./preview";
 
 export const SIGN_IN_TO_APPLY = "请先登录云账户后再采纳 AI 草稿。";
 
+async function applyDraft(
+  ai: AiRuntime,
+  account: CloudAccount,
+  { activeDraft, draft }: { activeDraft: ActiveAiDraft; draft: AiDraft },
+  { selectedGroupIds, confirmRemovals }: { selectedGroupIds?: string[]; confirmRemovals: boolean },
+): Outcome {
+  const { core } = ai;
+  const { draftId, taskType, targetRootNodeId } = activeDraft;
+  const selection = taskType === "branch" ? selectedGroupIds : undefined;
+  const deviceId = await getOrCreateAiDeviceId();
+  const choices = {
+    draft: draft.whole,
+    deviceId,
+    selectedGroupIds: selection,
+    confirmRemovals,
+  };
+  const change = await applyPlan(core, account, {
+    draftId,
+    request: { ...choices, targetRootNodeId },
+    plan: selection ? await previewDraft(core, choices, "所选建议分组无法应用。") : activeDraft,
+    mismatchMessage: "采纳凭证与当前许可的计划摘要不一致，请重新预览。",
+  });
+
+  const stageTrouble = await storeStage(core, change.stagePayload);
+  const note = await deliverReceipt(ai, account);
+  if (ai.activeAiDraftSource === draft) dismissActiveAiDraft(ai);
+  // Unlike a document, a presentation that was not stored does not wait for another try.
+  if (stageTrouble) {
+    throw new Error(`演说路线未能保存到本机${asNote(stageTrouble)}，可在任务列表中重新打开草稿。`);
+  }
+  if (change.trouble) updateAiState(core, { errorMessage: change.trouble });
+  const message = `AI 建议已应用，可随时安全撤回本次改动${asNote(change.trouble)}${note}`;
+  return { ...withoutReply(change), message };
+}
+
 export function applyActiveAiDraft(
   ai: AiRuntime,
   selectedGroupIds?: string[],
@@ -36,36 +74,12 @@ export function applyActiveAiDraft(
     const draft = ai.activeAiDraftSource;
     if (!activeDraft || !draft) return failure("当前没有待采纳的 AI 草稿。");
 
-    return ai.whileBusy(account, "正在校验采纳许可并写入本地历史…", async () => {
-      const { draftId, taskType, targetRootNodeId } = activeDraft;
-      const selection = taskType === "branch" ? selectedGroupIds : undefined;
-      const deviceId = await getOrCreateAiDeviceId();
-      const choices = {
-        draft: draft.whole,
-        deviceId,
-        selectedGroupIds: selection,
-        confirmRemovals,
-      };
-      const change = await applyPlan(core, account, {
-        draftId,
-        request: { ...choices, targetRootNodeId },
-        plan: selection ? await previewDraft(core, choices, "所选建议分组无法应用。") : activeDraft,
-        mismatchMessage: "采纳凭证与当前许可的计划摘要不一致，请重新预览。",
-      });
-
-      const stageTrouble = await storeStage(core, change.stagePayload);
-      const note = await deliverReceipt(ai, account);
-      if (ai.activeAiDraftSource === draft) dismissActiveAiDraft(ai);
-      // Unlike a document, a presentation that was not stored does not wait for another try.
-      if (stageTrouble) {
-        throw new Error(
-          `演说路线未能保存到本机${asNote(stageTrouble)}，可在任务列表中重新打开草稿。`,
-        );
-      }
-      if (change.trouble) updateAiState(core, { errorMessage: change.trouble });
-      const message = `AI 建议已应用，可随时安全撤回本次改动${asNote(change.trouble)}${note}`;
-      return { ...withoutReply(change), message };
-    });
+    // Nothing can stop an application, so its failure must never read as a cancellation.
+    return ai.whileBusy(account, "正在校验采纳许可并写入本地历史…", () =>
+      applyDraft(ai, account, { activeDraft, draft }, { selectedGroupIds, confirmRemovals }).catch(
+        (error: unknown) => ai.showFailure(account, error),
+      ),
+    );
   });
 }
 

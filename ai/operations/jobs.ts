@@ -9,7 +9,7 @@ import {
   pollAiTaskUntilTerminal,
   startAiTask,
 } from "../service/client";
-import { isFinalRefusal, isSignInFailure } from "../service/errors";
+import { isInDoubt } from "../service/errors";
 import type { AiRuntime } from "./AiRuntime";
 import { loadOverview } from "./overview";
 import type { Work } from "./Work";
@@ -24,9 +24,16 @@ export function withDraft(job: AiJob, otherwise = "该任务尚无可用草稿�
   return { ...job, draftId };
 }
 
-export function cannotAfford({ core }: AiRuntime, price: number): boolean {
-  const { availableCredits } = core.latestModel.aiState;
-  return availableCredits !== null && availableCredits < price;
+interface Terms {
+  quoteId: string;
+  pricePoints: number;
+}
+
+export function cannotAfford(ai: AiRuntime, { quoteId, pricePoints }: Terms): boolean {
+  // Its own task may be what has taken the points.
+  if (ai.quotesInDoubt.has(quoteId)) return false;
+  const { availableCredits } = ai.core.latestModel.aiState;
+  return availableCredits !== null && availableCredits < pricePoints;
 }
 
 export async function cancelJob(ai: AiRuntime, account: CloudAccount, jobId: string): Outcome {
@@ -49,31 +56,26 @@ interface Errand {
   /** For a task that ends without a draft and gives no reason. */
   failureMessage: string;
   onProgress(job: AiJob): void;
+  onDelivered(job: DeliveredJob): Outcome;
   /**
-   * Nobody knows whether the task has started. Confirming the same quote again finds it if it has,
+   * The connection failed on the way to the draft. Confirming the same quote again finds its task,
    * where a new quote would be paid for a second time.
    */
   offerQuoteAgain(): void;
 }
 
-async function start(ai: AiRuntime, account: CloudAccount, work: Work, errand: Errand) {
+function start(ai: AiRuntime, account: CloudAccount, work: Work, quoteId: string) {
   work.throwIfStopped();
-  const starting = withOneRetry(() => startAiTask(account, errand.quoteId)).then((job) => {
+  const starting = withOneRetry(() => startAiTask(account, quoteId)).then((job) => {
     // The user stopped it before there was an id to cancel.
     if (work.canceledByUser) void cancelJob(ai, account, job.id);
     work.jobId = job.id;
     return job;
   });
-  try {
-    return await runWithAbortSignal(starting, work.signal);
-  } catch (error) {
-    const isInDoubt = !isFinalRefusal(error) && !isSignInFailure(error);
-    if (isInDoubt && !work.stopped) errand.offerQuoteAgain();
-    throw error;
-  }
+  return runWithAbortSignal(starting, work.signal);
 }
 
-/** Starts the task of a confirmed quote, and waits for its draft. */
+/** Starts the task of a confirmed quote, and sees it through to its draft. */
 export async function runJob(ai: AiRuntime, account: CloudAccount, work: Work, errand: Errand) {
   const show = (job: AiJob) => {
     work.throwIfStopped();
@@ -83,9 +85,17 @@ export async function runJob(ai: AiRuntime, account: CloudAccount, work: Work, e
     });
     errand.onProgress(job);
   };
-  const started = await start(ai, account, work, errand);
-  show(started);
-  const job = await pollAiTaskUntilTerminal(account, started, show, work.signal);
-  const draftId = job.status === "DELIVERED" ? job.draftId : null;
-  return withDraft({ ...job, draftId }, errand.failureMessage);
+  try {
+    const started = await start(ai, account, work, errand.quoteId);
+    show(started);
+    const job = await pollAiTaskUntilTerminal(account, started, show, work.signal);
+    const draftId = job.status === "DELIVERED" ? job.draftId : null;
+    return await errand.onDelivered(withDraft({ ...job, draftId }, errand.failureMessage));
+  } catch (error) {
+    if (isInDoubt(error) && !work.stopped) {
+      ai.quotesInDoubt.add(errand.quoteId);
+      errand.offerQuoteAgain();
+    }
+    throw error;
+  }
 }

@@ -64,6 +64,7 @@ function followAccount(ai: AiRuntime): void {
     ai.stopAllWork();
     ai.activeAiDraftSource = undefined;
     ai.photoDraft = undefined;
+    ai.quotesInDoubt.clear();
     clearMobileAiSessionData();
   });
 }

@@ -132,6 +132,26 @@ it("pays once when the connection drops under the start, however often", async (
   expect(account.credits).toEqual({ available: 95, held: 0 });
 });
 
+it.each([
+  ["its progress", /^GET \/v1\/ai\/tasks\//],
+  ["its draft", /^GET \/v1\/ai\/drafts\//],
+])("takes a task up again, for nothing, when the connection drops under %s", async (_, request) => {
+  const { service, phone, account, confirm } = await aiDevice();
+  service.state.ai.readsUntilDelivery = 1;
+  account.credits.available = 5;
+  await succeeds(phone.actions.runAiCreateMindmap(TOPIC));
+  service.traffic.on(request, { refuse: { status: 502 } });
+  expect(await confirm()).toMatchObject({ ok: false });
+
+  // By now the quote has run out, and the task has taken the last points.
+  await succeeds(phone.actions.refreshAiOverview());
+  vi.setSystemTime(Date.now() + 3_600_000);
+  onTestFinished(() => void vi.useRealTimers());
+  await succeeds(confirm());
+  expect(phone.model.aiState.activeDraft).not.toBeNull();
+  expect(account.runs.size).toBe(1);
+});
+
 it("finds its task again after a restart, without paying again", async () => {
   const { service, phone, account } = await waitingForTask();
   phone.stop();

@@ -24,19 +24,21 @@ export function confirmPendingQuote(ai: AiRuntime, quoteId: string): Outcome {
     offline: "当前离线，联网后才能确认点数并启动生成。",
   };
   return ai.whenOnline(refusals, async (account) => {
+    if (ai.quoteScope && ai.quoteScope !== buildAccountScopeKey(account)) {
+      return dropQuote("当前云端账户已切换，请重新获取报价。");
+    }
     const { pendingQuote } = getMobileAiSessionSnapshot();
     if (pendingQuote?.quote.id !== quoteId) return failure("报价信息已失效，请重新获取报价。");
     const { expiresAt, pricePoints } = pendingQuote.quote;
-    if (ai.quoteScope !== buildAccountScopeKey(account)) {
-      return dropQuote("当前云端账户已切换，请重新获取报价。");
+    if (Date.parse(expiresAt) <= Date.now() && !ai.quotesInDoubt.has(quoteId)) {
+      return dropQuote("报价已过期，请重新获取报价。");
     }
-    if (Date.parse(expiresAt) <= Date.now()) return dropQuote("报价已过期，请重新获取报价。");
-    if (cannotAfford(ai, pricePoints)) return failure(INSUFFICIENT_CREDITS_MESSAGE);
+    if (cannotAfford(ai, { quoteId, pricePoints })) return failure(INSUFFICIENT_CREDITS_MESSAGE);
 
     const { verb } = TASK_WORDING[pendingQuote.taskType];
-    return ai.whileBusy(account, `已确认 ${pricePoints} 点，正在启动任务…`, async (work) => {
+    return ai.whileBusy(account, `已确认 ${pricePoints} 点，正在启动任务…`, (work) => {
       updateMobileAiSession({ pendingQuote: null, confirmingQuote: true });
-      const job = await runJob(ai, account, work, {
+      return runJob(ai, account, work, {
         quoteId,
         failureMessage: "AI 任务未能完成，未扣除点数。",
         onProgress(running) {
@@ -44,9 +46,10 @@ export function confirmPendingQuote(ai: AiRuntime, quoteId: string): Outcome {
           updateAiState(ai.core, { statusMessage: `正在${verb}：${stageOf(running)}…` });
         },
         offerQuoteAgain: () => updateMobileAiSession({ pendingQuote }),
-      });
-      return openAiDraftPreview(ai, account, job, work).finally(() => {
-        void refreshCloudOverview(ai.core, account);
+        onDelivered: (job) =>
+          openAiDraftPreview(ai, account, job, work).finally(() => {
+            void refreshCloudOverview(ai.core, account);
+          }),
       });
     });
   });

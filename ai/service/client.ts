@@ -86,11 +86,13 @@ export async function fetchAiOverview(account: CloudAccount, signal?: AbortSigna
   );
   const enabled = memberOf(capabilities, "enabled") === true;
   const vision = memberOf(capabilities, "visionEnabled");
+  const visionEnabled = typeof vision === "boolean" ? vision : enabled;
   const points = (value: unknown) => (isFiniteNumber(value) ? value : null);
   const jobs = readEach(JobSchema, memberOf(tasks, "items"));
   return {
     enabled,
-    visionEnabled: typeof vision === "boolean" ? vision : enabled,
+    // Not knowing is no reason to refuse photos: the application may just have started offline.
+    visionEnabled: capabilities === undefined ? undefined : visionEnabled,
     availableCredits: points(memberOf(credits, "available")),
     heldCredits: points(memberOf(credits, "held")),
     recentJobs: jobs.slice(0, MAX_RECENT_JOBS).map(toJobSummary),

@@ -47,6 +47,12 @@ export function isSignInFailure(error: unknown): error is CloudSyncError {
   return error instanceof CloudSyncError && error.kind === "auth";
 }
 
+/** The answer was lost or cannot be used, so nobody knows what the service has done. */
+export function isInDoubt(error: unknown): boolean {
+  if (error instanceof AiApiError) return !isFinalRefusal(error);
+  return error instanceof CloudSyncError && error.kind === "network";
+}
+
 /** The service said no and will say so again. After any other failure the request may have worked. */
 export function isFinalRefusal(error: unknown): error is AiApiError {
   if (!(error instanceof AiApiError)) return false;

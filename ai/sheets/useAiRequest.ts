@@ -55,6 +55,8 @@ export function useAiRequest({ visible, frame, model: { aiState } }: AiSheetProp
     /** For every change of an input: a price holds only for what it was asked for. */
     invalidatePendingQuote(): void {
       inputChanges.current += 1;
+      // A confirmed quote comes back when the connection fails under its task.
+      setAskedQuoteId(undefined);
       dismissQuote();
     },
 

@@ -147,6 +147,13 @@ describe("a branch draft", () => {
     expect(engine.topic("设计").hasAiData).toBeUndefined();
   });
 
+  it("leaves a note that was edited since as it is shown", async () => {
+    const { engine } = await rewritten();
+    await engine.run("setNote", { nodeId: engine.idOf("产品设计"), note: "**我的**说明" });
+    await revert(engine);
+    expect(engine.topic("设计")).toMatchObject({ note: "**我的**说明", noteFormat: "markdown" });
+  });
+
   it("is one undo step, happens once when asked twice, and is not taken back twice", async () => {
     const { engine, apply } = await rewritten();
     await apply();

@@ -52,9 +52,17 @@ function takeBack(transaction: Transaction, changes: readonly Change[]): void {
     "field" in change &&
     isTextField(change.field) &&
     !sameValue(transaction.replica.fields(change.key)[change.field], change.after);
+  const isOf = (field: string, change: Change) => "field" in change && change.field === field;
+  const keptNotes = new Set<string>();
   for (const change of changes.toReversed()) {
+    if (isOf("noteFormat", change)) continue;
     if (!isRewritten(change)) transaction.revert([change]);
+    else if (isOf("note", change)) keptNotes.add(change.key);
   }
+  // A note that stays also keeps the format in which it was edited.
+  transaction.revert(
+    changes.filter((change) => isOf("noteFormat", change) && !keptNotes.has(change.key)),
+  );
 }
 
 /** Makes the change as one step, and keeps its writes so that a later step can take back just those. */

@@ -174,3 +174,34 @@ test("photos survive a stop, and are added to a branch as the user corrected the
   await expect(topic(page, "参考原图")).toHaveCount(0);
   await expect(topic(page, "手写的")).toBeVisible();
 });
+
+test("a task that was lost sight of is offered again only for its own inputs, and can be cancelled", async ({
+  page,
+  service,
+}) => {
+  const { accountId } = await openAppSignedIn(page, service);
+  const { credits } = service.state.ai.of(accountId);
+  const quoteCard = page.getByTestId("jor-ai-quote-card");
+  const poll = /^GET \/v1\/ai\/tasks\//;
+  service.state.ai.readsUntilDelivery = Number.POSITIVE_INFINITY;
+  await press(page, "jor-ai-new");
+  await fill(page, { "jor-ai-topic-input": "发布计划" });
+  service.traffic.on(poll, { refuse: { status: 502 } });
+  await press(page, "jor-ai-start-mindmap", "jor-ai-quote-confirm");
+  await expect(page.getByRole("alert")).toContainText("502");
+  await expect(quoteCard).toBeVisible();
+
+  const edit = Promise.withResolvers<void>();
+  service.traffic.on(poll, { delay: edit.promise, refuse: { status: 503 } });
+  await press(page, "jor-ai-quote-confirm");
+  await fill(page, { "jor-ai-topic-input": "别的主题" });
+  edit.resolve();
+  await expect(page.getByRole("alert")).toContainText("503");
+  await expect(quoteCard).toHaveCount(0);
+  expect(credits).toEqual({ available: 95, held: 5 });
+
+  await press(page, "jor-ai-tab-jobs");
+  await page.getByTestId(/^jor-ai-job-cancel-/).click();
+  await expect(page.getByText("已取消", { exact: true })).toBeVisible();
+  expect(credits).toEqual({ available: 100, held: 0 });
+});

@@ -14,7 +14,7 @@ import { getOrCreateAiDeviceId } from "../../service/ids";
 import { MAX_PHOTOS } from "../../sources/input";
 import { isReadable, uploadAiSourceOperation, wholeRangeOf } from "../../sources/upload";
 import { type AiRuntime, canceled } from "../AiRuntime";
-import { cannotAfford, runJob, stageOf } from "../jobs";
+import { cannotAfford, type DeliveredJob, runJob, stageOf } from "../jobs";
 import { previewDraft, toActiveDraft } from "../preview";
 import type { Work } from "../Work";
 import { appendTargetOf, quoteFingerprintOf, taskNameOf } from "./request";
@@ -78,23 +78,8 @@ async function quotePhotos(run: Run, fingerprint: string): Promise<PhotoQuote> {
   return { quoteId: id, pricePoints, warnings, expiresAt, fingerprint };
 }
 
-async function recognize(run: Run, quote: PhotoQuote): Outcome {
+async function openReview(run: Run, job: DeliveredJob): Outcome {
   const { ai, account, flow, work } = run;
-  const { quoteId, pricePoints } = quote;
-  if (cannotAfford(ai, pricePoints)) throw new Error(INSUFFICIENT_CREDITS_MESSAGE);
-  show(run, {
-    stage: "generating",
-    pendingQuote: null,
-    errorMessage: undefined,
-    busyMessage: `${pricePoints > 0 ? `已确认 ${pricePoints} 点，` : ""}正在启动 AI 识图任务…`,
-  });
-  const job = await runJob(ai, account, work, {
-    quoteId,
-    failureMessage: "AI 识图未能完成，未扣除点数。",
-    onProgress: (running) => show(run, { busyMessage: `正在识别图片结构：${stageOf(running)}…` }),
-    offerQuoteAgain: () => show(run, { pendingQuote: quote }),
-  });
-
   const { target, stagedPhotos } = flow;
   const draft = await fetchAiDraft(account, job.draftId, work.signal);
   const request = {
@@ -117,12 +102,33 @@ async function recognize(run: Run, quote: PhotoQuote): Outcome {
   return { ok: true };
 }
 
+async function recognize(run: Run, quote: PhotoQuote): Outcome {
+  const { ai, account, work } = run;
+  const { quoteId, pricePoints } = quote;
+  if (cannotAfford(ai, quote)) throw new Error(INSUFFICIENT_CREDITS_MESSAGE);
+  show(run, {
+    stage: "generating",
+    pendingQuote: null,
+    errorMessage: undefined,
+    busyMessage: `${pricePoints > 0 ? `已确认 ${pricePoints} 点，` : ""}正在启动 AI 识图任务…`,
+  });
+  return runJob(ai, account, work, {
+    quoteId,
+    failureMessage: "AI 识图未能完成，未扣除点数。",
+    onProgress: (running) => show(run, { busyMessage: `正在识别图片结构：${stageOf(running)}…` }),
+    onDelivered: (job) => openReview(run, job),
+    offerQuoteAgain: () => show(run, { pendingQuote: quote }),
+  });
+}
+
 /** A press either fetches a quote, or confirms the one that is shown. */
 async function advance(run: Run): Outcome {
   const fingerprint = quoteFingerprintOf(run.flow);
   const shown = run.flow.pendingQuote;
-  if (shown?.fingerprint === fingerprint && Date.parse(shown.expiresAt) > Date.now()) {
-    return recognize(run, shown);
+  if (shown?.fingerprint === fingerprint) {
+    const holds =
+      Date.parse(shown.expiresAt) > Date.now() || run.ai.quotesInDoubt.has(shown.quoteId);
+    if (holds) return recognize(run, shown);
   }
   const quote = await quotePhotos(run, fingerprint);
   if (quote.pricePoints <= 0) return recognize(run, quote);

@@ -72,6 +72,21 @@ it("makes a map of the reviewed topics, whose photos show and outlive the clean-
   expect(await phone.modules.storage.loadMobileAssetAsync(assetId)).not.toBeNull();
 });
 
+it("is not refused for an overview that failed, nor paid twice for a lost answer", async () => {
+  const { service, phone, account, stage, run, flow } = await photoDevice();
+  service.traffic.on("GET /v1/ai/capabilities", { refuse: { status: 502 } });
+  await succeeds(phone.actions.refreshAiOverview());
+  stage(["板书.png"]);
+  await succeeds(run());
+
+  const mend = service.traffic.on(/\/drafts\//, { drop: "before", times: Infinity });
+  expect(await run()).toMatchObject({ ok: false });
+  mend();
+  await succeeds(run());
+  expect(flow()?.stage).toBe("review");
+  expect(account.runs.size).toBe(1);
+});
+
 it("appends below a private topic without naming it, and reverts around manual edits", async () => {
   const { service, phone, openMap, stage, review, apply, outline, folded, receipts } =
     await photoDevice();
