@@ -36,12 +36,12 @@ export class StageSession {
         : [],
     );
     const [latest] = held;
-    if (forceRecreate && latest) {
-      const rebuilt = buildDraft(source, normalizeStageThemeId(themeId ?? latest.present.themeId));
-      return this.advance(record(latest, rebuilt), source);
+    if (forceRecreate) {
+      const rebuilt = buildDraft(source, normalizeStageThemeId(themeId ?? latest?.present.themeId));
+      const history = record(latest ?? startHistory(source.documentId, rebuilt), rebuilt);
+      return this.advance(latest ? history : { ...history, past: [] }, source);
     }
-    if (forceRecreate || !serialized)
-      return latest ? this.show(latest, source) : this.build(source, themeId);
+    if (!serialized) return latest ? this.show(latest, source) : this.build(source, themeId);
 
     const draft = readDraft(serialized);
     if (!draft || (draft.sourceSheetId && draft.sourceSheetId !== source.sheetId)) {

@@ -132,6 +132,24 @@ test("the newer of the two drafts is opened, and trouble with the cloud only add
   expect(device.model.cloudAuthExpired).toBe(true);
 });
 
+test("a talk that was only built gives way to the one its author has edited", async () => {
+  const { service, device, stage } = await signedInPresenter();
+  const updatedAt = new Date(Date.now() - 86_400_000).toISOString();
+  const document = {
+    ...JSON.parse(stage.serialized),
+    id: "edited",
+    themeId: "stage-dark",
+    updatedAt,
+  };
+  service.state.documents
+    .get(stage.documentId)
+    ?.drafts.set(stage.documentId, { document, updatedAt });
+  expect((await open(device)).themeId).toBe("stage-dark");
+
+  await succeeds(device.actions.openOrCreateStage({ forceRecreate: true, themeId: "paper" }));
+  expect((await open(device)).themeId).toBe("paper");
+});
+
 test("a publication whose picture fails is revoked; an issued token serves until the end", async () => {
   const { service, device } = await signedInPresenter();
   const { publications } = service.state;
