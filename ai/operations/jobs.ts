@@ -61,7 +61,7 @@ interface Errand {
    * The connection failed on the way to the draft. Confirming the same quote again finds its task,
    * where a new quote would be paid for a second time.
    */
-  offerQuoteAgain(): void;
+  offerQuoteAgain(reassurance: string): void;
 }
 
 function start(ai: AiRuntime, account: CloudAccount, work: Work, quoteId: string) {
@@ -94,7 +94,7 @@ export async function runJob(ai: AiRuntime, account: CloudAccount, work: Work, e
   } catch (error) {
     if (isInDoubt(error) && !work.stopped) {
       ai.quotesInDoubt.add(errand.quoteId);
-      errand.offerQuoteAgain();
+      errand.offerQuoteAgain("再次确认会继续同一个任务，不会重复扣除点数。");
     }
     throw error;
   }

@@ -136,12 +136,13 @@ it.each([
   ["its progress", /^GET \/v1\/ai\/tasks\//],
   ["its draft", /^GET \/v1\/ai\/drafts\//],
 ])("takes a task up again, for nothing, when the connection drops under %s", async (_, request) => {
-  const { service, phone, account, confirm } = await aiDevice();
+  const { service, phone, account, confirm, session } = await aiDevice();
   service.state.ai.readsUntilDelivery = 1;
   account.credits.available = 5;
   await succeeds(phone.actions.runAiCreateMindmap(TOPIC));
   service.traffic.on(request, { refuse: { status: 502 } });
   expect(await confirm()).toMatchObject({ ok: false });
+  expect(session().pendingQuote?.quote.warnings.join()).toContain("不会重复扣除");
 
   // By now the quote has run out, and the task has taken the last points.
   await succeeds(phone.actions.refreshAiOverview());

@@ -45,7 +45,13 @@ export function confirmPendingQuote(ai: AiRuntime, quoteId: string): Outcome {
           updateMobileAiSession({ activeJobId: running.id, confirmingQuote: false });
           updateAiState(ai.core, { statusMessage: `正在${verb}：${stageOf(running)}…` });
         },
-        offerQuoteAgain: () => updateMobileAiSession({ pendingQuote }),
+        offerQuoteAgain(reassurance) {
+          const quote = {
+            ...pendingQuote.quote,
+            warnings: [...pendingQuote.quote.warnings, reassurance],
+          };
+          updateMobileAiSession({ pendingQuote: { ...pendingQuote, quote } });
+        },
         onDelivered: (job) =>
           openAiDraftPreview(ai, account, job, work).finally(() => {
             void refreshCloudOverview(ai.core, account);

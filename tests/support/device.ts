@@ -154,6 +154,6 @@ export async function succeeds<Fields>(
   operation: Promise<ActionResult<Fields>> | undefined,
 ): Promise<ActionSuccess & Fields> {
   const result = await operation;
-  if (!result?.ok) throw new Error(result?.message ?? "The table lacks this operation");
+  if (!result?.ok) throw new Error(result?.message ?? "The operation was not started");
   return result;
 }

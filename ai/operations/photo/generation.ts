@@ -117,7 +117,8 @@ async function recognize(run: Run, quote: PhotoQuote): Outcome {
     failureMessage: "AI 识图未能完成，未扣除点数。",
     onProgress: (running) => show(run, { busyMessage: `正在识别图片结构：${stageOf(running)}…` }),
     onDelivered: (job) => openReview(run, job),
-    offerQuoteAgain: () => show(run, { pendingQuote: quote }),
+    offerQuoteAgain: (reassurance) =>
+      show(run, { pendingQuote: { ...quote, warnings: [...quote.warnings, reassurance] } }),
   });
 }
 
