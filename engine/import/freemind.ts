@@ -52,6 +52,7 @@ function readContent(node: XmlElement, { warnings, known }: Reading): SourceTopi
   const { ID, TEXT, LOCALIZED_TEXT, LINK, COLOR, BACKGROUND_COLOR } = node.attributes;
   const original = known.get(node.attributes.TREE_ID ?? node.attributes.CONTENT_ID ?? "");
   if (original) warnings.add("clone");
+  if (node.attributes.ENCRYPTED_CONTENT) warnings.add("encrypted");
 
   const topic = sourceTopic(TEXT ?? LOCALIZED_TEXT ?? original?.title ?? "", {
     ref: ID,

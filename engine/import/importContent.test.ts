@@ -130,6 +130,11 @@ test("an arrow back to its own topic is reported as that, and keeps its label", 
   expect(engine.topic("甲").note).toBe("关系：循环");
 });
 
+test("a branch that its own program encrypted is not left out in silence", async () => {
+  const text = '<map><node TEXT="密" ENCRYPTED_CONTENT="c2FsdA== c2VjcmV0"/></map>';
+  expect((await imported({ text })).importReport.warnings.join()).toContain("已加密");
+});
+
 // Work that grows with the square of these lengths would not end.
 test.each([
   ["blanks", `#${" ".repeat(500_000)}甲\u2028${" ".repeat(500_000)}乙`],

@@ -13,6 +13,7 @@ const WARNINGS = {
   lostRelation: (n) => `${n} 条关系线的端点不存在，未能导入。`,
   loop: (n) => `${n} 条关系线指向主题自身，未能导入。`,
   lostGroup: (n) => `${n} 个外框或概要的范围无效，未能导入。`,
+  encrypted: (n) => `${n} 个主题的下级内容已加密，未能导入；请先在原应用中解除加密。`,
   clone: (n) => `${n} 个克隆主题已转为独立主题。`,
   structure: (n) => `${n} 处结构暂不支持，已改用相近的结构。`,
 } satisfies Record<string, (count: number) => string>;

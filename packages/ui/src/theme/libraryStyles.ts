@@ -16,8 +16,6 @@ export function libraryStyles(colors: PaletteColors) {
       paddingBottom: 6,
     },
     libraryHeaderCompact: { alignItems: "center", minHeight: 46, paddingTop: 4, paddingBottom: 4 },
-    libraryTitleBlock: { ...FILL_ROW, gap: 2 },
-    libraryHeadingRow: { ...ROW, minWidth: 0, gap: 10 },
     libraryHeading: {
       ...type.display,
       fontWeight: "600",
@@ -36,7 +34,6 @@ export function libraryStyles(colors: PaletteColors) {
       marginTop: 4,
       marginBottom: 10,
     },
-    librarySearchCompact: { minHeight: 42, marginTop: 2, marginBottom: 8 },
     searchGlyph: { marginLeft: 14, marginRight: 8 },
     librarySearchInput: {
       ...FILL_ROW,
@@ -46,7 +43,6 @@ export function libraryStyles(colors: PaletteColors) {
       paddingVertical: 8,
       paddingRight: 12,
     },
-    libraryList: { paddingHorizontal: 20, paddingTop: 4, paddingBottom: 20 },
     librarySectionLabel: {
       ...font(12, 18, "600"),
       color: colors.textSecondary,
@@ -58,7 +54,6 @@ export function libraryStyles(colors: PaletteColors) {
     featuredCardMain: { ...card, ...padding(16, 14), borderRadius: radius.panel, gap: 10 },
     featuredCardMainCompact: { paddingVertical: 10, gap: 6 },
     featuredTopRow: { ...ROW, justifyContent: "space-between", minHeight: 28, paddingRight: 42 },
-    featuredBadge: { ...ROW, minWidth: 0, gap: 6 },
     featuredDot: { ...circle(6), backgroundColor: colors.brand },
     featuredBadgeText: { ...font(12, 18, "600"), color: colors.brand },
     featuredTitle: { ...font(20, 28, "600"), color: colors.textPrimary, paddingRight: 28 },
@@ -87,7 +82,6 @@ export function libraryStyles(colors: PaletteColors) {
       alignSelf: "flex-start",
     },
     featuredBranchText: { ...font(12, 17), color: colors.textSecondary },
-    featuredFooterRow: { ...ROW, minWidth: 0, gap: 8 },
     featuredMoreOverlay: { position: "absolute", top: 8, right: 10 },
 
     libraryRowContainer: { ...ROW, ...separator },
@@ -104,7 +98,6 @@ export function libraryStyles(colors: PaletteColors) {
       zIndex: 20,
       alignItems: "center",
     },
-    libraryBottomBarCompact: { bottom: 6 },
     libraryPrimaryCreate: {
       ...brandPill,
       ...DEPTH.island,
