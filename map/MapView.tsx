@@ -6,7 +6,7 @@ import { type ComponentProps, memo, useCallback, useEffect, useMemo, useState } 
 import { StyleSheet, View } from "react-native";
 import { makeMutable } from "react-native-reanimated";
 import { GroupControls } from "./canvas/GroupControls";
-import { MapCanvasEdges } from "./canvas/MapCanvasEdges";
+import { MapCanvasEdges, RaisedRelations } from "./canvas/MapCanvasEdges";
 import { MapRelationLabels } from "./canvas/MapRelationLabels";
 import { TopicLayer } from "./canvas/TopicLayer";
 import type { SheetLayout } from "./canvas/useSheetLayout";
@@ -168,6 +168,7 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
             context={context}
             onFocusEdit={camera.locate}
           />
+          <RaisedRelations canvas={drawn.shapes} paint={paint} cullWindow={drawn.cullWindow} />
           <GroupControls
             canvas={drawn.shapes}
             paint={paint}

@@ -10,11 +10,14 @@ import {
   RELATION_LABEL_FONT_SIZE,
   RELATION_LABEL_PAD_X,
   type RenderedRelation,
+  raisedRelations,
   rectCenter,
+  relationPaths,
   resolveDocumentPaint,
   roundedRectPath,
   sheetDirection,
   type TreeRow,
+  type VectorPath,
   vectorPaths,
   widthForExtras,
 } from "@velmora/geometry";
@@ -101,20 +104,18 @@ function layOut(sheet: DrawnSheet, paint: MapThemePaint): MapCanvas {
   return buildMapCanvas(projection, relations, layout);
 }
 
+function pathShape({ strokeDasharray, ...path }: VectorPath): Shape {
+  return { kind: "path", ...path, dash: strokeDasharray?.split(/[ ,]/).map(Number) };
+}
+
 /** A whole sheet, nothing collapsed, in its theme or else in the light palette. */
 export function drawSheet(sheet: DrawnSheet, heading?: string): Drawing {
   const paint = resolveDocumentPaint(sheet.theme, undefined, palette.light);
   const canvas = layOut(sheet, paint);
-  const lines = vectorPaths(canvas, paint).map(
-    ({ strokeDasharray, ...path }): Shape => ({
-      kind: "path",
-      ...path,
-      dash: strokeDasharray?.split(/[ ,]/).map(Number),
-    }),
-  );
   const map = [
-    ...lines,
+    ...vectorPaths(canvas, paint).map(pathShape),
     ...canvas.positions.flatMap((position) => topicShapes(position, paint)),
+    ...relationPaths(raisedRelations(canvas), paint).map(pathShape),
     ...groupLabels(canvas, paint),
     ...canvas.relations.flatMap((relation) => relationLabel(relation, paint)),
   ];

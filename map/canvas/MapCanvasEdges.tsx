@@ -1,8 +1,13 @@
 import type { GroupRef } from "@velmora/format";
 import {
   type CullWindow,
+  inflateRect,
   type MapCanvas,
   type MapThemePaint,
+  raisedRelations,
+  relationPaths,
+  unionOf,
+  type VectorPath,
   vectorPaths,
 } from "@velmora/geometry";
 import { memo } from "react";
@@ -11,24 +16,17 @@ import Svg, { Path } from "react-native-svg";
 import { needsCulling } from "./cullCanvas";
 import { vectorSurface } from "./vectorSurface";
 
-interface MapCanvasEdgesProps {
+const ARROWHEAD_ROOM = 16;
+
+interface SurfaceProps {
   canvas: MapCanvas;
-  paint: MapThemePaint;
-  cullWindow: CullWindow | null;
-  selectedIds: ReadonlySet<string> | undefined;
-  selectedGroup: GroupRef | null | undefined;
+  /** Null for the whole canvas. */
+  window: CullWindow | null;
+  paths: readonly VectorPath[];
 }
 
-/** The layer beneath the topics: boundaries, connectors, braces and relation lines. */
-export const MapCanvasEdges = memo(function MapCanvasEdges(props: MapCanvasEdgesProps) {
-  const { canvas, paint, cullWindow, selectedIds, selectedGroup } = props;
-  const pixelRatio = PixelRatio.get();
-  // A map of few topics can still be too large to be painted sharply in one piece.
-  const whole = !needsCulling(canvas) && vectorSurface(canvas, null, pixelRatio).resolution === 1;
-  if (!whole && !cullWindow) return null;
-
-  const window = whole ? null : cullWindow;
-  const { x, y, width, height, resolution } = vectorSurface(canvas, window, pixelRatio);
+function Surface({ canvas, window, paths }: SurfaceProps) {
+  const { x, y, width, height, resolution } = vectorSurface(canvas, window, PixelRatio.get());
   // Whole units: the surface would drop a fraction, and the lines would drift from their topics.
   const painted = {
     width: Math.max(1, Math.floor(width * resolution)),
@@ -38,12 +36,53 @@ export const MapCanvasEdges = memo(function MapCanvasEdges(props: MapCanvasEdges
   return (
     <View aria-hidden style={[styles.surface, { left: x, top: y, ...painted, transform }]}>
       <Svg {...painted} viewBox={`${x} ${y} ${width} ${height}`} preserveAspectRatio="none">
-        {vectorPaths(canvas, paint, { window, selectedIds, selectedGroup }).map((path, index) => (
+        {paths.map((path, index) => (
           <Path key={index} fill="none" strokeLinecap="round" strokeLinejoin="round" {...path} />
         ))}
       </Svg>
     </View>
   );
+}
+
+interface LayerProps {
+  canvas: MapCanvas;
+  paint: MapThemePaint;
+  cullWindow: CullWindow | null;
+}
+
+interface MapCanvasEdgesProps extends LayerProps {
+  selectedIds: ReadonlySet<string> | undefined;
+  selectedGroup: GroupRef | null | undefined;
+}
+
+/** The layer beneath the topics: boundaries, connectors, braces and relation lines. */
+export const MapCanvasEdges = memo(function MapCanvasEdges(props: MapCanvasEdgesProps) {
+  const { canvas, paint, cullWindow, selectedIds, selectedGroup } = props;
+  // A map of few topics can still be too large to be painted sharply in one piece.
+  const whole =
+    !needsCulling(canvas) && vectorSurface(canvas, null, PixelRatio.get()).resolution === 1;
+  if (!whole && !cullWindow) return null;
+
+  const window = whole ? null : cullWindow;
+  const paths = vectorPaths(canvas, paint, { window, selectedIds, selectedGroup });
+  return <Surface canvas={canvas} window={window} paths={paths} />;
+});
+
+/** The relation lines that run over the topics, on a surface no larger than they need. */
+export const RaisedRelations = memo(function RaisedRelations(props: LayerProps) {
+  const { canvas, paint, cullWindow } = props;
+  const relations = raisedRelations(canvas);
+  if (relations.length === 0 || !cullWindow) return null;
+
+  const curves = relations.map(({ cubic }) => cubic);
+  const { x, y, width, height } = inflateRect(unionOf([], curves), ARROWHEAD_ROOM);
+  const window = {
+    minX: Math.max(cullWindow.minX, x),
+    minY: Math.max(cullWindow.minY, y),
+    maxX: Math.min(cullWindow.maxX, x + width),
+    maxY: Math.min(cullWindow.maxY, y + height),
+  };
+  return <Surface canvas={canvas} window={window} paths={relationPaths(relations, paint)} />;
 });
 
 const styles = StyleSheet.create({

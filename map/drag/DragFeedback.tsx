@@ -3,11 +3,13 @@ import type { MapCanvas, MapThemePaint } from "@velmora/geometry";
 import { stripInlineMarkdownText } from "@velmora/markdown";
 import { depth } from "@velmora/platform/depth";
 import type { PaletteColors } from "@velmora/tokens";
-import { CENTERED, DEPTH, font, PILL, padding, perPalette } from "@velmora/ui";
+import { CENTERED, DEPTH, font, NativeRichInline, PILL, padding, perPalette } from "@velmora/ui";
 import { StyleSheet, Text, View } from "react-native";
 import Animated, { type SharedValue, useAnimatedStyle } from "react-native-reanimated";
 import { shownTitle } from "../topic/topicText";
 import { dragHint, type NodeDragState } from "./dragState";
+
+const GHOST_FONT = { fontSize: 15, lineHeight: 21 };
 
 interface FeedbackProps {
   drag: NodeDragState;
@@ -51,9 +53,15 @@ export function DragGhost({ drag, canvas, colors, paint, translation: { x, y } }
         />
       )}
       <Animated.View testID="jor-drag-ghost" aria-hidden style={[styles.ghost, look, following]}>
-        <Text numberOfLines={2} style={[styles.ghostTitle, { color: paint.nodeText }]}>
-          {stripInlineMarkdownText(shownTitle(position.node))}
-        </Text>
+        <NativeRichInline
+          {...GHOST_FONT}
+          text={shownTitle(position.node)}
+          numberOfLines={2}
+          color={paint.nodeText}
+          textAlign="center"
+          interactiveLinks={false}
+          style={[styles.ghostTitle, { color: paint.nodeText }]}
+        />
         {drag.descendantCount > 0 && (
           <View style={styles.count}>
             <Text style={styles.countText}>+{drag.descendantCount}</Text>
@@ -112,7 +120,7 @@ const stylesOf = perPalette((colors) =>
       borderWidth: 1.5,
       opacity: 0.94,
     },
-    ghostTitle: { ...font(15, 21, "600"), textAlign: "center" },
+    ghostTitle: { ...GHOST_FONT, fontWeight: "600", textAlign: "center" },
     count: {
       ...PILL,
       ...padding(6, 1),

@@ -23,7 +23,7 @@ const topic = (id: string, parentId: string | undefined, x: number, y: number, t
 const metrics = computeNativeMinimapMetrics(2000, 1000);
 const positions = [
   topic("计划", undefined, 0, 500),
-  topic("设计", "计划", 300, 0),
+  topic("设计", "计划", 300, 0, "**设计**"),
   topic("草图", "设计", 1900, 700),
   topic("空白", "计划", 300, 600, " "),
   topic("游离", "别处", 0, 950),

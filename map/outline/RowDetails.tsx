@@ -3,6 +3,7 @@ import { readableNodeTextColor } from "@velmora/geometry";
 import { Pressable } from "@velmora/platform/Pressable";
 import {
   font,
+  NativeRichInline,
   openLink,
   PILL,
   type PresentationFrame,
@@ -15,6 +16,8 @@ import { StyleSheet, Text, View } from "react-native";
 import { stripMarkdownSnippet } from "../topic/topicText";
 import type { RelationChip } from "./relationChips";
 import type { RowHandlers } from "./rowHandlers";
+
+const RELATION_FONT = { fontSize: 12, lineHeight: 16 };
 
 interface RowDetailsProps {
   node: DocumentNode;
@@ -55,9 +58,19 @@ function Badges({ node, relations = [], frame: { colors }, handlers }: RowDetail
           onPress={() => handlers.onRelationPress(chip)}
           style={[styles.chip, styles.relation]}
         >
-          <Text numberOfLines={1} style={styles.relationText}>
-            {chip.text}
-          </Text>
+          <NativeRichInline
+            {...RELATION_FONT}
+            text={chip.text}
+            numberOfLines={1}
+            color={colors.brand}
+            interactiveLinks={false}
+            style={styles.relationText}
+          />
+          {chip.relation.label ? (
+            <Text numberOfLines={1} style={styles.relationText}>
+              {`\u00a0· ${chip.relation.label}`}
+            </Text>
+          ) : null}
         </Pressable>
       ))}
     </View>
@@ -129,7 +142,7 @@ const stylesOf = perPalette((colors) =>
     },
     tag: { ...font(11, 16, "600"), color: colors.textSecondary },
     marker: { ...font(12, 16), flexShrink: 1, color: colors.textSecondary },
-    relation: { ...PILL, paddingHorizontal: 8 },
-    relationText: { ...font(12, 16, "600"), flexShrink: 1, color: colors.brand },
+    relation: { ...PILL, paddingHorizontal: 8, gap: 0 },
+    relationText: { ...RELATION_FONT, fontWeight: "600", flexShrink: 1, color: colors.brand },
   }),
 );

@@ -1,11 +1,11 @@
 import type { DocumentNode, DocumentRelation } from "@velmora/format";
-import { stripInlineMarkdownText } from "@velmora/markdown";
 import { shownTitle } from "../topic/topicText";
 
 /** A relation as one of its ends lists it. */
 export interface RelationChip {
   relation: DocumentRelation;
   otherId: string;
+  /** An arrow and the title at the other end, with its marks and formulas. */
   text: string;
 }
 
@@ -18,13 +18,10 @@ export function relationChipsByNode(
   if (relations.length === 0) return chips;
   const ends = new Set(relations.flatMap(({ from, to }) => [from, to]));
   const titles = new Map(
-    nodes
-      .filter(({ id }) => ends.has(id))
-      .map((node) => [node.id, stripInlineMarkdownText(shownTitle(node))]),
+    nodes.filter(({ id }) => ends.has(id)).map((node) => [node.id, shownTitle(node)]),
   );
   const add = (relation: DocumentRelation, id: string, arrow: string, otherId: string) => {
-    const label = relation.label ? ` · ${relation.label}` : "";
-    const text = `${arrow} ${titles.get(otherId) ?? "节点"}${label}`;
+    const text = `${arrow} ${titles.get(otherId) ?? "节点"}`;
     chips.set(id, [...(chips.get(id) ?? []), { relation, otherId, text }]);
   };
   for (const relation of relations) {

@@ -1,6 +1,6 @@
 import { expect, type Page, test } from "@playwright/test";
 import { openStoredMap } from "../support/storedMap";
-import { centerOf, fingersOn } from "../support/touch";
+import { boxOf, centerOf, fingersOn } from "../support/touch";
 import { topicsAt } from "../support/viewScene";
 
 test.use({ hasTouch: true });
@@ -38,6 +38,56 @@ test("a topic dropped on another becomes its child, with its own children", asyn
   await expect(page.getByTestId("jor-undo")).toBeEnabled();
   await page.getByTestId("jor-view-outline").tap();
   await expect(topic(page, "a1")).toHaveAccessibleName("4级，a1");
+});
+
+test("a topic dropped at the edge of another goes after it, or before it", async ({ page }) => {
+  const topOf = async (id: string) => (await boxOf(topic(page, id))).y;
+  for (const [share, order] of [
+    [0.9, 1],
+    [0.1, -1],
+  ] as const) {
+    const fingers = await hold(page, "a");
+    await expect(page.getByTestId("jor-drag-status")).toBeVisible();
+    const { x, y, width, height } = await boxOf(topic(page, "b"));
+    await fingers.slide([{ x: x + width / 2, y: y + share * height }]);
+    await fingers.lift();
+    await expect.poll(async () => Math.sign((await topOf("a")) - (await topOf("b")))).toBe(order);
+  }
+});
+
+test("a branch is folded from its menu, and unfolded by its count", async ({ page }) => {
+  const fingers = await hold(page, "a");
+  await expect(page.getByTestId("jor-drag-status")).toBeVisible();
+  await fingers.lift();
+  await page.getByTestId("jor-toggle-collapse").tap();
+  await expect(topic(page, "a1")).not.toBeAttached();
+  await page.getByRole("button", { name: "展开 1 个子节点" }).tap();
+  await expect(topic(page, "a1")).toBeAttached();
+});
+
+test("a pinch zooms in, the minimap leads to a far topic, and fitting shows all", async ({
+  page,
+}) => {
+  await topic(page, "root").tap({ trial: true });
+  const fingers = await fingersOn(page);
+  const { y } = await centerOf(topic(page, "root"));
+  const apart = (reach: number) => [-reach, reach].map((dx) => ({ x: 150 + dx, y }));
+  await fingers.press(...apart(15));
+  await fingers.slide(apart(120), 20);
+  await fingers.lift();
+  await expect(topic(page, "a1")).not.toBeInViewport();
+
+  await page.getByTestId("jor-more").tap();
+  await page.getByRole("button", { name: "图页与布局方向" }).tap();
+  await page.getByTestId("jor-phone-minimap-toggle").tap();
+  const stage = page.getByTestId("jor-minimap-stage");
+  const { width, height } = await boxOf(stage);
+  await stage.tap({ position: { x: 0.85 * width, y: 0.4 * height } });
+  await expect(topic(page, "a1")).toBeInViewport();
+  await expect(topic(page, "root")).not.toBeInViewport();
+
+  await page.getByTestId("jor-fit-map").tap();
+  for (const id of ["root", "a1"]) await expect(topic(page, id)).toBeInViewport({ ratio: 0.99 });
 });
 
 test("a topic put down above the map stays there, and so does the map", async ({ page }) => {

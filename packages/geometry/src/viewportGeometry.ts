@@ -26,9 +26,9 @@ export interface SafeInsets {
   right?: number;
 }
 
-export const MIN_VIEWPORT_SCALE: number = DesignTokens.canvas.zoomMin;
-export const MAX_VIEWPORT_SCALE: number = DesignTokens.canvas.zoomMax;
-export const VIEWPORT_FOCUS_INSET: number = DesignTokens.spacing[4];
+const MIN_VIEWPORT_SCALE: number = DesignTokens.canvas.zoomMin;
+const MAX_VIEWPORT_SCALE: number = DesignTokens.canvas.zoomMax;
+const VIEWPORT_FOCUS_INSET: number = DesignTokens.spacing[4];
 const RUBBER_DISTANCE = DesignTokens.spacing[12];
 const RUBBER_GIVE = 0.55;
 

@@ -7,7 +7,7 @@ import { mindmapRelationCubic } from "./route";
 
 export const RELATION_LABEL_FONT_SIZE = 12;
 export const RELATION_LABEL_MAX_WIDTH = 144;
-export const RELATION_LABEL_HEIGHT = 20;
+const RELATION_LABEL_HEIGHT = 20;
 /** Added to the text's width once, not on each side. */
 export const RELATION_LABEL_PAD_X = 12;
 

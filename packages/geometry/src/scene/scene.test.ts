@@ -8,7 +8,7 @@ import { branchColorOf } from "./branchColors";
 import { buildMapCanvas } from "./canvas";
 import { resolveDocumentPaint } from "./documentPaint";
 import { readableNodeTextColor, shortLinkLabel, topicBox } from "./topicLook";
-import { vectorPaths } from "./vectorPaths";
+import { raisedRelations, vectorPaths } from "./vectorPaths";
 
 const nodes = topicsAt("a", "a1", "a11", "b", "b1");
 const paint = resolveDocumentPaint(undefined, [], palette.light);
@@ -97,6 +97,16 @@ describe("the vector layer", () => {
     expect(resting).toMatchObject({ fill: paint.connector, strokeWidth: 1.5 });
     expect(selected).toMatchObject({ stroke: paint.nodeSelectedBorder, strokeWidth: 2.5 });
   });
+});
+
+test.each([
+  ["logic", false],
+  ["treetable", true],
+] as const)("in a %s, a relation runs over the topics: %s", (structure, raised) => {
+  const projection = projectTree(nodes, "root", { layoutSpec: { structure, direction: "right" } });
+  const canvas = buildMapCanvas(projection, [{ id: "r", from: "a", to: "b" }], "right");
+  const beneath = vectorPaths(canvas, paint).some(({ d }) => d === canvas.relations[0]?.d);
+  expect([raisedRelations(canvas), beneath]).toEqual([raised ? canvas.relations : [], !raised]);
 });
 
 describe("a topic's look", () => {

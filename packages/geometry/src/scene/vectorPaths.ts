@@ -6,11 +6,11 @@ import type { BoundaryGeometry, LayoutDecoration, SummaryGeometry } from "../lay
 import type { LayoutRect } from "../shapes";
 import type { MapThemePaint } from "../themePaint";
 import { branchColorOf } from "./branchColors";
-import type { MapCanvas } from "./canvas";
+import type { MapCanvas, RenderedRelation } from "./canvas";
 import { type CullWindow, rectIntersectsCull, segmentsIntersectCull } from "./culling";
 
 /**
- * One path of the layer beneath the topics, named as SVG names it. The text holds the absolute
+ * One path of a vector layer, named as SVG names it. The text holds the absolute
  * commands M, L, H, V, C and Z. Caps and joins are round. An absent fill or stroke is none.
  */
 export interface VectorPath {
@@ -154,24 +154,45 @@ function connectorPaths(canvas: MapCanvas, paint: MapThemePaint, view: VectorVie
   return [...byLook.values()];
 }
 
+/** A table leaves no gaps between its cells, so a line beneath them might not show at all. */
+function isRaised({ rel }: RenderedRelation, { byId }: MapCanvas): boolean {
+  return [rel.from, rel.to].some((id) => byId.get(id)?.meta?.tableCell);
+}
+
+/** The relations that are drawn over the topics, and left out of the layer beneath them. */
+export function raisedRelations(canvas: MapCanvas): RenderedRelation[] {
+  return canvas.relations.filter((relation) => isRaised(relation, canvas));
+}
+
+/** The lines, then the arrowheads. */
+export function relationPaths(
+  relations: readonly RenderedRelation[],
+  paint: MapThemePaint,
+): VectorPath[] {
+  const line = {
+    stroke: paint.relationColor,
+    strokeWidth: paint.relationLineWidth,
+    strokeDasharray: paint.relationLineDash,
+  };
+  return [
+    ...relations.map(({ d }) => ({ d, ...line })),
+    ...relations.flatMap(({ arrowD }) => (arrowD ? { d: arrowD, fill: paint.relationColor } : [])),
+  ];
+}
+
 /** The layer beneath the topics, from the bottom up. */
 export function vectorPaths(
   canvas: MapCanvas,
   paint: MapThemePaint,
   view: VectorView = {},
 ): VectorPath[] {
-  const relationLine = {
-    stroke: paint.relationColor,
-    strokeWidth: paint.relationLineWidth,
-    strokeDasharray: paint.relationLineDash,
-  };
+  const relations = canvas.relations.filter((relation) => !isRaised(relation, canvas));
   const paths: VectorPath[] = [
     ...canvas.boundaries.map((boundary) => boundaryPath(boundary, paint, view)),
     ...decorationPaths(canvas, paint, view),
     ...connectorPaths(canvas, paint, view),
     ...canvas.summaries.map((summary) => bracePath(summary, paint, view)),
-    ...canvas.relations.map(({ d }) => ({ d, ...relationLine })),
-    ...canvas.relations.map(({ arrowD }) => ({ d: arrowD ?? "", fill: paint.relationColor })),
+    ...relationPaths(relations, paint),
   ];
   return paths.filter(({ d, stroke }) => d !== "" && stroke !== "transparent");
 }
