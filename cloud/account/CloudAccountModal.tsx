@@ -20,7 +20,6 @@ function SignedInView({ devices, ...card }: AccountCardProps & { devices: Device
       <SessionsCard sheet={card.sheet} devices={devices} />
       {card.form.values.passwordFormOpen && (
         // A new password signs the other devices out.
-
         <PasswordChangeCard {...card} onChanged={devices.refresh} />
       )}
       <SignOut {...card} />

@@ -16,7 +16,7 @@ function connect() {
   const heard: string[] = [];
   const client = new StageLiveClient("https://cloud.example/api", "pub-1", {
     onSession: ({ controlEpoch, sequence }) => heard.push(`${controlEpoch}.${sequence}`),
-    onQuestion: ({ id }) => heard.push(id),
+    onQuestion: ({ id, status }) => heard.push(`${id} ${status}`),
     onControlRejected: ({ message }) => heard.push(message),
     onRevoked: () => heard.push("over"),
   });
@@ -34,12 +34,12 @@ test("sessions are put in order, unreadable frames are passed over, and the end 
   const frames = [
     ...[at(1, 5), at(1, 4), at(1, 5), at("9", 9), at(2, 1), at(1, 9)],
     ...["{", "[]", "null", { kind: "question" }, { question: { id: "no kind" } }],
-    { ...at(2, 2), kind: "question", question: { id: "q" }, error: "拒绝" },
+    { ...at(2, 2), kind: "question", question: { id: "q", status: "hidden" }, error: "拒绝" },
     { ...at(2, 3), revoked: true },
     at(2, 4),
   ];
   for (const frame of frames) await socket.receive(frame);
-  expect(heard).toEqual(["1.5", "1.5", "2.1", "2.2", "q", "拒绝", "over"]);
+  expect(heard).toEqual(["1.5", "1.5", "2.1", "2.2", "q hidden", "拒绝", "over"]);
 });
 
 test("it reconnects after growing waits, until the service closes for good", async () => {

@@ -124,6 +124,24 @@ test("without a socket controls go over HTTP, and a lost one is made up for", as
   expect(controls().map(({ sequence }) => sequence)).toEqual([3, 4, 5, 6]);
 });
 
+test("a remote whose disarming was lost with the connection is disarmed on its return", async () => {
+  const { service, presenter, remote, controls, inStep } = await startCast();
+  const reachable = Promise.withResolvers<void>();
+  service.traffic.on(SOCKET, { delay: reachable.promise, times: Infinity });
+  service.traffic.on("IN CONTROL", { drop: "before" });
+  presenter.live.onDisableRemote();
+  await eventually(() => expect(controls()).toHaveLength(1));
+  service.dropSockets();
+  await eventually(() => expect(presenter.cast.get().connected).toBe(false));
+  presenter.move({ type: "goTo", index: 1 });
+  await eventually(() => expect(controls()).toHaveLength(2));
+
+  reachable.resolve();
+  await inStep(5);
+  remote.send(remoteViewOf(remote.cast.get()).next);
+  await eventually(() => expect(remote.cast.get().error).toContain("遥控口令已失效"));
+});
+
 test("the remote steers without being answered, across a handover, until it is disarmed", async () => {
   const { presenter, remote, controls, inStep, drainSockets } = await startCast();
   const view = () => remoteViewOf(remote.cast.get());

@@ -42,7 +42,8 @@ export const StageSessionSchema = v.pipe(
 
 export const StageQuestionSchema = v.pipe(
   JsonObject,
-  v.looseObject({ id: text, text, status: v.fallback(v.picklist(["open", "taken"]), "open") }),
+  // "open" or "taken". A question in any other state is listed, but cannot be taken.
+  v.looseObject({ id: text, text, status: text }),
 );
 
 export const StageVoteSchema = v.pipe(

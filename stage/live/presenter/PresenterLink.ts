@@ -16,8 +16,8 @@ export type Intention = Pick<StageControl, "intent" | "remoteToken" | "nextPrese
 interface PresenterHandlers extends StageLiveHandlers {
   /** A session that is at least as new as our last control. */
   onSession(session: OrderedSession): void;
-  /** The connection is back, and our last control may have been lost with it. */
-  onUnconfirmed(): void;
+  /** The connection is back, and a control of this intention may have been lost with it. */
+  onUnconfirmed(intention: Intention): void;
 }
 
 /** The presenter's connection to one publication. It numbers the controls, and sorts out their echoes. */
@@ -27,6 +27,8 @@ export class PresenterLink {
   /** The number of the last control sent or seen. */
   private sequence = 0;
   private confirmed = true;
+  /** Kept until its own echo: no later control would arm or disarm the remote in its place. */
+  private arming: { intention: Intention; sequence: number } | undefined;
   private wasConnected = false;
   private readonly client: StageLiveClient;
 
@@ -39,11 +41,13 @@ export class PresenterLink {
     this.client = new StageLiveClient(apiBase, publicationId, {
       ...handlers,
       onSession: (session) => {
+        if (session.sequence === this.arming?.sequence) this.arming = undefined;
         if (this.advanceTo(session)) handlers.onSession(session);
       },
       onConnectionChange: (connected) => {
         handlers.onConnectionChange?.(connected);
-        if (connected && this.wasConnected && !this.confirmed) handlers.onUnconfirmed();
+        if (connected && this.wasConnected && (this.arming || !this.confirmed))
+          handlers.onUnconfirmed(this.arming?.intention ?? { intent: "show" });
         this.wasConnected ||= connected;
       },
     });
@@ -54,6 +58,7 @@ export class PresenterLink {
     this.sequence += 1;
     this.confirmed = false;
     const { publicationId, presenterId, epoch: controlEpoch, sequence } = this;
+    if (intention.intent === "arm-remote") this.arming = { intention, sequence };
     const control = {
       publicationId,
       presenterId,
