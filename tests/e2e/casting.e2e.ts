@@ -149,3 +149,34 @@ test("a presenter, two in the audience and a remote share one talk", async ({
     await page.context().close();
   }
 });
+
+test("links opened from outside lead into the talk, whose pictures reach the audience", async ({
+  page: presenter,
+  otherPage: guest,
+  service,
+}) => {
+  test.slow();
+  await openAppSignedIn(presenter, service);
+  await openMap(presenter);
+  await pressTopic(presenter, "目标");
+  await chooseFromTopicMenu(presenter, "jor-properties");
+  await press(presenter, "jor-inspector-tab-content");
+  presenter.once("filechooser", (chooser) => chooser.setFiles("assets/icon.png"));
+  await press(presenter, "jor-node-image-attach");
+  await expect(presenter.getByTestId("jor-image-preview-open")).toBeVisible();
+  await press(presenter, "jor-sheet-done");
+  await openStage(presenter);
+  await pressOnStage(presenter, "live-btn", "live-start", "live-arm-remote");
+  const { search, hash } = new URL(await onStage(presenter, "live-remote-link").innerText());
+
+  await openApp(guest, search + hash);
+  await guest.getByRole("button", { name: /^3/ }).click();
+  await expect(onStage(guest, "remote-current")).toContainText("目标");
+  await pressOnStage(guest, "remote-next");
+  await expect(onStage(guest, "remote-current")).toContainText("步骤 1");
+
+  await openApp(guest, search.replace("stage=remote", "stage=audience"));
+  const picture = onStage(guest, "audience-modal").locator("img");
+  await expect(picture).toHaveAttribute("src", /\/v0\/stage\/publications\/.+\/assets\//);
+  await expect(picture).not.toHaveJSProperty("naturalWidth", 0);
+});

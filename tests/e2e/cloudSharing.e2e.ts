@@ -242,6 +242,30 @@ test("unsent edits bar the clean-up, and go up once an expired sign-in is renewe
   await submitSignIn(page, LIN, NEW_PASSWORD);
 });
 
+test("one device is signed out, and a map sent up by hand gets a second owner", async ({
+  page,
+  service,
+}) => {
+  const mei = service.signIn(MEI);
+  const otherDevice = await openAppSignedIn(page, service);
+  await press(page, "jor-library-account-btn");
+  await page.getByTestId(/^jor-cloud-session-revoke-/).click();
+  await expect(page.getByTestId(/^jor-cloud-session-item-/)).toHaveText([/当前设备/]);
+  expect(service.state.sessions.has(otherDevice.token)).toBe(false);
+  await closeSheet(page, "jor-cloud-account-modal");
+
+  await chooseForMap(page, SEED_TITLE, "share");
+  await press(page, "jor-cloud-sync-doc");
+  await sees(page, "（我）");
+  await fill(page, {
+    "jor-member-invite-account-input": mei.accountId,
+    "jor-member-invite-email-input": MEI,
+  });
+  await press(page, "jor-member-invite-submit", `jor-member-promote-owner-${mei.accountId}`);
+  await expect(page.getByText("所有者", { exact: true })).toHaveCount(2);
+  await expect(page.getByTestId(/^jor-member-remove-/)).toHaveCount(0);
+});
+
 test("a failed revocation shows, and a map's links stay with that map", async ({
   page,
   service,
