@@ -78,4 +78,4 @@ export function CameraChips({ frame, scale, minimapOpen, onClose, ...camera }: C
 
 const TIGHT = { flexGrow: 1, minWidth: 36, paddingHorizontal: 6 };
 /** Wide enough for every percentage, so that "+" stays under the finger. */
-const STEADY = { width: 58, paddingHorizontal: 0 };
+const STEADY = { flexGrow: 1, width: 58, paddingHorizontal: 0 };

@@ -56,6 +56,7 @@ export function GuestScreen({ theme, cast, name, visible, onClose, ...props }: G
       onRequestClose={onClose}
       backgroundColor={theme.background}
       reducedMotion={props.reducedMotion}
+      label={cast.stage?.title ?? props.untitled}
       testID={`${name}-modal`}
     >
       {visible && (

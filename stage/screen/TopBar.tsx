@@ -178,7 +178,7 @@ const stylesOf = perTheme((theme) =>
   StyleSheet.create({
     bar: { paddingHorizontal: 10, borderBottomWidth: HAIRLINE, borderBottomColor: theme.border },
     row: { ...ROW, gap: 4 },
-    toolRow: { justifyContent: "space-around", paddingBottom: 5 },
+    toolRow: { justifyContent: "space-around", paddingVertical: 4 },
     modes: { ...ROW, ...PILL, marginRight: "auto", backgroundColor: theme.surfaceAlt },
     timer: { flexShrink: 1, paddingHorizontal: 12 },
   }),
