@@ -11,6 +11,12 @@ import { seededRandom } from "@/tests/support/random";
 import { randomEdit } from "@/tests/support/randomEdits";
 import { EngineBridge } from "./EngineBridge";
 
+// The same rule on a smaller scale: filling the real limit takes many copies of 48 million characters.
+vi.mock("@velmora/format", async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  MAX_ENGINE_MESSAGE_CHARS: 1_000_000,
+}));
+
 afterEach(() => void vi.useRealTimers());
 
 /** The real bridge and engine, with a map open and the texts between them in view. */
