@@ -1,42 +1,40 @@
-import type { CDPSession, Page } from "@playwright/test";
-import { benchMaps, closeMap, deviceWith, openMap, withServer } from "./browser";
+import type { Frame, Page } from "@playwright/test";
+import { benchMaps, closeMap, deviceWith, openMap, paintedWhen, withServer } from "./browser";
 import { type BenchRow, ratioRow } from "./measure";
 
 const MEGABYTE = 1024 * 1024;
 
-async function webAssemblyBytes(session: CDPSession): Promise<number> {
-  const expression = "WebAssembly.Memory.prototype";
-  const { result: prototype } = await session.send("Runtime.evaluate", { expression });
-  const { objects } = await session.send("Runtime.queryObjects", {
-    prototypeObjectId: prototype.objectId ?? "",
-  });
-  const { result } = await session.send("Runtime.callFunctionOn", {
-    objectId: objects.objectId,
-    functionDeclaration: "function () { return this.reduce((n, m) => n + m.buffer.byteLength, 0) }",
-  });
-  return result.value;
-}
+const WATCH_WEB_ASSEMBLY = `{
+  const { instantiate } = WebAssembly;
+  WebAssembly.instantiate = async (...parts) => {
+    const result = await instantiate(...parts);
+    window.wasmMemory = (result.instance ?? result).exports.memory;
+    return result;
+  };
+}`;
 
 /** Script objects, the document's nodes, buffers and WebAssembly memory, without the garbage. */
-async function bytesInUse(session: CDPSession): Promise<number> {
+async function bytesInUse(frame: Frame): Promise<number> {
+  const session = await frame.page().context().newCDPSession(frame);
   await session.send("HeapProfiler.collectGarbage");
   const heap = await session.send("Runtime.getHeapUsage");
-  const heapBytes = heap.usedSize + heap.embedderHeapUsedSize + heap.backingStorageSize;
-  return heapBytes + (await webAssemblyBytes(session));
+  await session.detach();
+  const wasmBytes = await frame.evaluate<number>(
+    "parent === window ? 0 : wasmMemory.buffer.byteLength",
+  );
+  return heap.usedSize + heap.embedderHeapUsedSize + heap.backingStorageSize + wasmBytes;
 }
 
 /** Chromium gives the engine's sandboxed frame a process of its own, as Android does the web view. */
 async function megabytesInUse(page: Page): Promise<number> {
-  let bytes = 0;
-  for (const frame of page.frames()) {
-    const session = await page.context().newCDPSession(frame);
-    bytes += await bytesInUse(session);
-    await session.detach();
-  }
-  return bytes / MEGABYTE;
+  const bytes = await Promise.all(page.frames().map(bytesInUse));
+  return bytes.reduce((sum, part) => sum + part) / MEGABYTE;
 }
 
 async function visit(page: Page, id: string): Promise<void> {
+  // The library draws only the rows near the screen.
+  const scrollOn = `void (byId("jor-library-list").scrollTop += 100)`;
+  await paintedWhen(page, `byId("jor-document-${id}") ?? ${scrollOn}`);
   await openMap(page, id);
   await closeMap(page);
 }
@@ -45,7 +43,7 @@ export function run(): Promise<BenchRow[]> {
   return withServer(async () => {
     const records = await benchMaps(30, 1000);
     await using device = await deviceWith(records);
-    const page = await device.start();
+    const page = await device.start(WATCH_WEB_ASSEMBLY);
     await visit(page, "map-0");
     const afterFirst = await megabytesInUse(page);
     for (const { id } of records.slice(1)) await visit(page, id);

@@ -14,6 +14,8 @@ const PORT = process.env.E2E_PORT ?? "8392";
 export const ADDRESS = `http://localhost:${PORT}`;
 /** The browser goes on starting after it has shown a page, and that work is not ours. */
 const BROWSER_SETTLING_MS = 1000;
+/** A map is closed once its screen has had time to slide out, which nothing on screen tells. */
+const CLOSING_MS = 600;
 
 /** Resolves with the time at which the page has painted a state in which the condition holds. */
 const PAINTED_WHEN = `window.paintedWhen = (holds) => new Promise((resolve, reject) => {
@@ -114,8 +116,9 @@ export function openMap(page: Page, id: string, leastOnScreen = 30): Promise<num
   return timeTap(page, `jor-document-${id}`, `topicsOnScreen().length >= ${leastOnScreen}`);
 }
 
-export function closeMap(page: Page): Promise<number> {
-  return timeTap(page, "jor-back", LIBRARY_IS_USABLE);
+export async function closeMap(page: Page): Promise<void> {
+  await timeTap(page, "jor-back", LIBRARY_IS_USABLE);
+  await page.waitForTimeout(CLOSING_MS);
 }
 
 /** Notes the interval of every frame while the work runs. */
