@@ -1,4 +1,4 @@
-import type { DocumentNode } from "@velmora/format";
+import { BORDER_STYLE_TRAITS, type DocumentNode } from "@velmora/format";
 import {
   inflateRect,
   type MapThemePaint,
@@ -16,7 +16,6 @@ import type { Shape } from "../drawing/drawing";
 import { clampText, wrapText } from "../drawing/wrap";
 
 const BADGE = { fontSize: 12, lineHeight: 17, gap: 4, opacity: 0.72 };
-const DASHED_BORDER = [6, 4];
 
 function badgesOf({ note, links = [], markers = [] }: DocumentNode): string[] {
   const [link] = links;
@@ -56,7 +55,7 @@ function boxShapes(position: NodePosition, paint: MapThemePaint): Shape[] {
       fill: box.backgroundColor,
       stroke,
       strokeWidth: borderWidth,
-      dash: box.borderStyle === "dashed" ? DASHED_BORDER : undefined,
+      dash: BORDER_STYLE_TRAITS[box.borderStyle].dash,
     },
   ];
   if (innerRing) {

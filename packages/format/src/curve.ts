@@ -3,7 +3,7 @@ import { isFiniteNumber, isOneOf, isRecord } from "./guards";
 export const CURVE_SIDES = ["top", "right", "bottom", "left"] as const;
 export type CurveSide = (typeof CURVE_SIDES)[number];
 
-export const MAX_CURVE_COORDINATE = 10000;
+const MAX_CURVE_COORDINATE = 10000;
 
 /** A relation's manual curve. The control points are offsets from the anchors on the two sides. */
 export interface RelationCurve {

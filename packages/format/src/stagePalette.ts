@@ -54,7 +54,7 @@ const MIN_ACCENT_CONTRAST = 4.5;
 const UNKNOWN_CONTRAST = 7;
 
 /** As WCAG 2.0 defines it; null for anything but three or six hexadecimal digits. */
-export function relativeLuminance(color: string): number | null {
+function relativeLuminance(color: string): number | null {
   const digits = /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(color.trim())?.[1];
   if (!digits) return null;
   const hex = digits.length === 3 ? digits.replace(/./g, "$&$&") : digits;
@@ -65,13 +65,13 @@ export function relativeLuminance(color: string): number | null {
   return 0.2126 * channel(0) + 0.7152 * channel(2) + 0.0722 * channel(4);
 }
 
-export function contrastRatio(first: string, second: string): number {
+function contrastRatio(first: string, second: string): number {
   const [a, b] = [relativeLuminance(first), relativeLuminance(second)];
   if (a === null || b === null) return UNKNOWN_CONTRAST;
   return (Math.max(a, b) + 0.05) / (Math.min(a, b) + 0.05);
 }
 
-export function contrastForegroundFor(background: string, dark = "#141917", light = "#FFFFFF") {
+function contrastForegroundFor(background: string, dark = "#141917", light = "#FFFFFF") {
   return contrastRatio(dark, background) >= contrastRatio(light, background) ? dark : light;
 }
 

@@ -27,7 +27,7 @@ export function sortBlocksBySlot<Block extends { slot?: number }>(blocks: readon
   return [...blocks].sort((a, b) => (a.slot ?? 0) - (b.slot ?? 0));
 }
 
-export function isStageDigestText(text?: string | null): boolean {
+function isStageDigestText(text?: string | null): boolean {
   return /^(?:sha256:[0-9a-f]{16,}|[0-9a-f]{64})$/i.test(text?.trim() ?? "");
 }
 
@@ -118,7 +118,7 @@ export function clampColumnRatio(ratio: number | undefined): number {
 
 type Placeable = Pick<StageBlock, "role" | "column">;
 
-export function splitContrastColumns<Block extends Placeable>(blocks: readonly Block[]) {
+function splitContrastColumns<Block extends Placeable>(blocks: readonly Block[]) {
   const main = blocks.filter(({ column }) => column === "main");
   const side = blocks.filter(({ column }) => column === "side");
   const loose = blocks.filter(({ column }) => column !== "main" && column !== "side");
@@ -132,7 +132,7 @@ export function splitContrastColumns<Block extends Placeable>(blocks: readonly B
   return { main, side };
 }
 
-export function splitEvidenceColumns<Block extends Placeable>(blocks: readonly Block[]) {
+function splitEvidenceColumns<Block extends Placeable>(blocks: readonly Block[]) {
   const isAside = ({ column, role }: Block) => column === "side" || role === "image";
   const side = blocks.filter(isAside);
   if (side.length === 0) return { main: blocks.slice(0, 1), side: blocks.slice(1) };

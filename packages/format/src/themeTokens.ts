@@ -1,7 +1,7 @@
 import { RGB_COLOR_PATTERN } from "./constants";
 import { isOneOf } from "./guards";
 
-export const THEME_COLOR_KEYS = [
+const THEME_COLOR_KEYS = [
   "canvas.background",
   "node.surface",
   "node.text",
@@ -26,7 +26,7 @@ export const THEME_COLOR_KEYS = [
   "node.hover.border",
 ] as const;
 
-export const THEME_WIDTH_KEYS = ["line.width", "node.border.width", "relation.line.width"] as const;
+const THEME_WIDTH_KEYS = ["line.width", "node.border.width", "relation.line.width"] as const;
 
 export const LINE_SHAPES = ["curve", "straight", "orthogonal"] as const;
 const LINE_STYLES = ["solid", "dashed", "dotted"] as const;
@@ -56,7 +56,6 @@ const THEME_CHOICES: { [Key in keyof ThemeChoices]: readonly ThemeChoices[Key][]
 
 export type ThemeColorKey = (typeof THEME_COLOR_KEYS)[number];
 export type ThemeWidthKey = (typeof THEME_WIDTH_KEYS)[number];
-export type ThemeTokenKey = ThemeColorKey | ThemeWidthKey | keyof ThemeChoices;
 
 /** Token key to text. The values are unchecked: read them with the routines below. */
 export type MapThemeTokens = Readonly<Record<string, string>>;

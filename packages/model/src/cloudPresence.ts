@@ -1,5 +1,5 @@
 export const PRESENCE_HEARTBEAT_MS = 5000;
-export const PRESENCE_TTL_MS = 45_000;
+const PRESENCE_TTL_MS = 45_000;
 export const PRESENCE_THROTTLE_MS = 300;
 
 const ANONYMOUS_COLLABORATOR = "协作者";
