@@ -25,13 +25,11 @@ const WATCH_START = `if (window === top) {
   addEventListener("message", ({ timeStamp }) => (window.engineMs = timeStamp - frameAt), { once: true });
 }`;
 
-async function coldStarts(device: Awaited<ReturnType<typeof deviceWith>>) {
-  const runs: [number, number][] = [];
-  for (let run = 0; run < RUNS; run++) {
-    const page = await device.start(WATCH_START);
-    runs.push(await page.evaluate("usableAt.then((time) => [time, engineMs])"));
-  }
-  return { usable: median(runs.map(([ms]) => ms)), engine: median(runs.map(([, ms]) => ms)) };
+async function coldStart(device: Awaited<ReturnType<typeof deviceWith>>) {
+  await using page = await device.start(WATCH_START);
+  return await page.evaluate<{ usable: number; engine: number }>(
+    "usableAt.then((usable) => ({ usable, engine: engineMs }))",
+  );
 }
 
 async function slowScrollFrame(page: Page): Promise<number> {
@@ -50,14 +48,20 @@ async function slowScrollFrame(page: Page): Promise<number> {
 export function run(): Promise<BenchRow[]> {
   return withServer(async () => {
     await using emptyDevice = await deviceWith([]);
-    const empty = await coldStarts(emptyDevice);
     await using fullDevice = await deviceWith(await benchMaps(120, 200));
-    const full = await coldStarts(fullDevice);
+    // In turn, so that a change in the machine's load hits both alike.
+    const runs = [];
+    for (let run = 0; run < RUNS; run++) {
+      runs.push({ empty: await coldStart(emptyDevice), full: await coldStart(fullDevice) });
+    }
+    const emptyMs = median(runs.map(({ empty }) => empty.usable));
+    const fullMs = median(runs.map(({ full }) => full.usable));
+    const engineMs = median(runs.map(({ empty }) => empty.engine));
     const scrolling = await slowScrollFrame(await fullDevice.start());
     const work = "Cold start to a usable library: 120 maps of 200 topics against none";
     return [
-      { ...ratioRow(work, full.usable, empty.usable, 2.5), aim: "2 s" },
-      limitRow("The engine page, from loading to ready", empty.engine, 1000),
+      { ...ratioRow(work, fullMs, emptyMs, 2.5), aim: "2 s" },
+      limitRow("The engine page, from loading to ready", engineMs, 1000),
       limitRow("Scroll the library of 120 maps, 95th percentile of frames", scrolling, 21),
     ];
   });
