@@ -53,7 +53,7 @@ export async function withServer<T>(work: () => Promise<T>): Promise<T> {
 }
 
 /** Topics "n0", "n1" and so on, with six children to a parent. */
-export function benchTopics(count: number): DocumentNode[] {
+function benchTopics(count: number): DocumentNode[] {
   return Array.from({ length: count }, (_, index) => ({
     id: `n${index}`,
     parentId: index === 0 ? undefined : `n${Math.floor((index - 1) / 6)}`,
