@@ -1,17 +1,17 @@
 import { createObservable } from "@velmora/format";
 import type { Core } from "@velmora/model";
+import { AppRuntimeState } from "./AppRuntimeState";
 import { collectOrphanImageCache, countStoredImages, loadDocumentAssetDataUris } from "./images";
 import { createOperationTable } from "./operations/operationTable";
 import { runBackgroundEngineOperation } from "./pipeline/backgroundRunner";
 import { runAction, runDocumentOperation } from "./pipeline/documentRunner";
 import { applyBackgroundEngineReply, applyEngineReply } from "./pipeline/publish";
-import { Runtime } from "./Runtime";
 import { Hydration } from "./startup/Hydration";
 import { mountAppLifecycle } from "./startup/lifecycle";
 
 /** The runtime itself, so that its state stays live, with the root's routines bound to it. */
-function asCore(runtime: Runtime, hydration: Hydration): Core {
-  const routines: Omit<Core, keyof Runtime> = {
+function asCore(runtime: AppRuntimeState, hydration: Hydration): Core {
+  const routines: Omit<Core, keyof AppRuntimeState> = {
     loadStartupState: () => hydration.loadStartupState(),
     requestEngine: (...request) => runtime.bridge.requestEngine(...request),
     engineQueueSettled: () => runtime.enqueueEngineTask(async () => {}),
@@ -30,7 +30,7 @@ function asCore(runtime: Runtime, hydration: Hydration): Core {
 
 /** The whole application but its views. Nothing happens before `mount`. */
 export function createAppController({ qaFailNextWrite = false } = {}) {
-  const runtime = new Runtime({
+  const runtime = new AppRuntimeState({
     onReady: () => void hydration.hydrateEngine(),
     onFailure: (message) => hydration.handleEngineFailure(message),
   });

@@ -15,7 +15,7 @@ import {
   type MobileAssetGcResult,
 } from "@velmora/storage";
 import { downloadMissingImages } from "@/cloud/sync/imageTransfer";
-import type { Runtime } from "./Runtime";
+import type { AppRuntimeState } from "./AppRuntimeState";
 
 // An image is stored before the edit that refers to it, so a young one may not be an orphan.
 const MANUAL_GRACE_MS = 60_000;
@@ -24,14 +24,17 @@ const AUTOMATIC_GRACE_MS = 600_000;
 const MEGABYTE = 1024 * 1024;
 
 /** The pictures on screen that the document's presentation brought there. */
-function stagePictures({ stageImages, latestModel }: Runtime, document: EngineDocument | null) {
+function stagePictures(
+  { stageImages, latestModel }: AppRuntimeState,
+  document: EngineDocument | null,
+) {
   const ids = stageImages?.documentId === document?.id ? stageImages?.ids : undefined;
   return Object.fromEntries(
     Object.entries(latestModel.assetDataUris ?? {}).filter(([id]) => ids?.has(id)),
   );
 }
 
-function showImages(runtime: Runtime, uris: Readonly<Record<string, string>>): void {
+function showImages(runtime: AppRuntimeState, uris: Readonly<Record<string, string>>): void {
   runtime.setModel((model) => {
     const assetDataUris = keepIdentity(model.assetDataUris, uris);
     return assetDataUris === model.assetDataUris ? model : { ...model, assetDataUris };
@@ -40,7 +43,7 @@ function showImages(runtime: Runtime, uris: Readonly<Record<string, string>>): v
 
 /** Fills the model's `assetDataUris` for the shown document. Only the newest call publishes. */
 export async function loadDocumentAssetDataUris(
-  runtime: Runtime,
+  runtime: AppRuntimeState,
   document: EngineDocument | null,
 ): Promise<void> {
   const sequence = ++runtime.assetLoadSequence;
@@ -66,13 +69,13 @@ export async function loadDocumentAssetDataUris(
   if (isWanted()) showImages(runtime, { ...runtime.latestModel.assetDataUris, ...downloaded });
 }
 
-function publishCounts(runtime: Runtime, counts: AssetStoreCounts): void {
+function publishCounts(runtime: AppRuntimeState, counts: AssetStoreCounts): void {
   runtime.assetStoreCounts = counts;
   const summary = runtime.latestModel.localStorageSummary;
   if (summary) runtime.setModel({ localStorageSummary: { ...summary, ...counts } });
 }
 
-export async function countStoredImages(runtime: Runtime): Promise<void> {
+export async function countStoredImages(runtime: AppRuntimeState): Promise<void> {
   const { manifests, totalBytes } = await listStoredMobileAssetInventoryAsync();
   publishCounts(runtime, { assetCount: manifests.length, assetBytes: totalBytes });
 }
@@ -93,7 +96,7 @@ function describeCollection({
   return "未发现可清理的孤立图片缓存。";
 }
 
-async function removeOrphans(runtime: Runtime, graceMs: number): Promise<ActionResult> {
+async function removeOrphans(runtime: AppRuntimeState, graceMs: number): Promise<ActionResult> {
   const reply = await runtime.bridge
     .requestEngine("listCatalogAssetIds", { includeRecoverable: true })
     .catch(() => undefined);
@@ -117,7 +120,7 @@ async function removeOrphans(runtime: Runtime, graceMs: number): Promise<ActionR
 }
 
 /** Only an engine that holds what the device holds can tell which images are still wanted. */
-function engineKnowsEveryReference(runtime: Runtime): boolean {
+function engineKnowsEveryReference(runtime: AppRuntimeState): boolean {
   return (
     runtime.engineReady &&
     runtime.engineHoldsLibrary &&
@@ -127,7 +130,7 @@ function engineKnowsEveryReference(runtime: Runtime): boolean {
 }
 
 export async function collectOrphanImageCache(
-  runtime: Runtime,
+  runtime: AppRuntimeState,
   { manual }: { manual: boolean },
 ): Outcome {
   if (runtime.imageGcRunning) return failure("图片缓存清理正在进行中，请稍候。");

@@ -1,4 +1,4 @@
-import { encodeUtf8 } from "@velmora/format";
+import { utf8Bytes } from "@velmora/format";
 
 // File systems allow 255 bytes, and receivers add to a name, as in "计划 (1).pdf".
 const MAX_NAME_BYTES = 200;
@@ -11,7 +11,7 @@ export function safeFileName(name: string): string {
   const ending = ENDING.exec(cleaned)?.[0] ?? "";
   const stem = cleaned.slice(0, cleaned.length - ending.length).replace(/^[.\s]+/, "");
   const characters = [...stem].slice(0, MAX_NAME_BYTES);
-  while (encodeUtf8(characters.join("") + ending).length > MAX_NAME_BYTES) characters.pop();
+  while (utf8Bytes(characters.join("") + ending).length > MAX_NAME_BYTES) characters.pop();
   return (characters.join("") || "未命名") + ending;
 }
 

@@ -1,4 +1,4 @@
-import { encodeUtf8, sha256Hex } from "@velmora/format";
+import { sha256Hex, utf8Bytes } from "@velmora/format";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import { randomUUID } from "@velmora/platform/random";
 import { AiApiError } from "./errors";
@@ -10,7 +10,7 @@ const DEVICE_ID = /^[A-Za-z0-9_-]{8,120}$/;
 export function buildTaskIdempotencyKey(quoteId: string): string {
   const id = quoteId.trim();
   if (!id) throw new AiApiError("AI 报价标识无效，无法启动任务。", 400, "INVALID_REQUEST");
-  return `ik-${sha256Hex(encodeUtf8(`velmora-ai-task-start:v1:${id}`)).slice(0, 40)}`;
+  return `ik-${sha256Hex(utf8Bytes(`velmora-ai-task-start:v1:${id}`)).slice(0, 40)}`;
 }
 
 export async function getOrCreateAiDeviceId(): Promise<string> {

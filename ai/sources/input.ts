@@ -1,4 +1,4 @@
-import { encodeUtf8, sha256Hex } from "@velmora/format";
+import { sha256Hex, utf8Bytes } from "@velmora/format";
 import type { AiSourceFile } from "@velmora/model";
 import { decodeUtf8FromBase64 } from "@/device/files/decodeText";
 import { AiApiError } from "../service/errors";
@@ -91,7 +91,7 @@ export function computeAiSourceFingerprint(input: AiSourceInput): string {
     input.kind === "images"
       ? [input.images.map(({ name, mimeType, dataBase64 }) => ({ name, mimeType, dataBase64 }))]
       : [];
-  return sha256Hex(encodeUtf8(JSON.stringify([input.kind, input.name, text, data, ...images])));
+  return sha256Hex(utf8Bytes(JSON.stringify([input.kind, input.name, text, data, ...images])));
 }
 
 export function normalizeAiSourceFile({ name, mimeType, text, bytesBase64 }: AiSourceFile) {

@@ -11,11 +11,11 @@ import {
   failure,
   reportingFailure,
 } from "@velmora/model";
-import type { Runtime } from "../Runtime";
+import type { AppRuntimeState } from "../AppRuntimeState";
 import { commitMissedChange, ensureNothingLost, requestChange } from "./engineAgreement";
 import { applyBackgroundEngineReply } from "./publish";
 
-function isAvailable(runtime: Runtime): boolean {
+function isAvailable(runtime: AppRuntimeState): boolean {
   return (
     runtime.engineReady &&
     runtime.bridge.engineWebView !== null &&
@@ -25,7 +25,10 @@ function isAvailable(runtime: Runtime): boolean {
   );
 }
 
-function withCompleteLists<Reply extends EngineReply>(runtime: Runtime, reply: Reply): Reply {
+function withCompleteLists<Reply extends EngineReply>(
+  runtime: AppRuntimeState,
+  reply: Reply,
+): Reply {
   const { recordsDelta, summariesDelta } = reply;
   return {
     ...reply,
@@ -38,7 +41,7 @@ function withCompleteLists<Reply extends EngineReply>(runtime: Runtime, reply: R
   };
 }
 
-async function persistReply(runtime: Runtime, reply: EngineReply, immediateUi: boolean) {
+async function persistReply(runtime: AppRuntimeState, reply: EngineReply, immediateUi: boolean) {
   ensureNothingLost(runtime, reply.records);
   if (!immediateUi) await runtime.writer.persistRecordsExclusive(reply.records);
   runtime.currentRecords = reply.records;
@@ -47,7 +50,7 @@ async function persistReply(runtime: Runtime, reply: EngineReply, immediateUi: b
 }
 
 export function runBackgroundEngineOperation<Action extends EngineAction>(
-  runtime: Runtime,
+  runtime: AppRuntimeState,
   action: Action,
   payload: EnginePayload<Action>,
   {

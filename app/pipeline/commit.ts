@@ -4,17 +4,17 @@ import { primeNewDocumentLocalState, warmDocumentLocalState } from "@velmora/sto
 import { changeAutoSyncMeta, lowerStaleSyncMarks } from "@/cloud/sync/bookkeeping";
 import { recordCreatedDocuments } from "@/cloud/sync/metadata";
 import { idsOf } from "@/cloud/sync/removal";
-import type { Runtime } from "../Runtime";
+import type { AppRuntimeState } from "../AppRuntimeState";
 import { applyEngineReply } from "./publish";
 
 /** Whether the device already holds these records. The first list of a run is always written. */
-export function isStored(runtime: Runtime, records: readonly DocumentRecord[]): boolean {
+export function isStored(runtime: AppRuntimeState, records: readonly DocumentRecord[]): boolean {
   const { currentRecords, writer } = runtime;
   return currentRecords !== null && !writer.saveError && recordsEqual(currentRecords, records);
 }
 
 /** Has the view state and the draft journal of the reply's document ready before it is shown. */
-async function prepareLocalState(runtime: Runtime, { document, extras }: EngineReply) {
+async function prepareLocalState(runtime: AppRuntimeState, { document, extras }: EngineReply) {
   if (!document) return;
   if (runtime.currentRecords?.some(({ id }) => id === document.id)) {
     await warmDocumentLocalState(document.id);
@@ -26,7 +26,11 @@ async function prepareLocalState(runtime: Runtime, { document, extras }: EngineR
 }
 
 /** Tells the sync bookkeeping of a change by the user, and returns the documents it touched. */
-function noteEdit(runtime: Runtime, previous: readonly DocumentRecord[], next: DocumentRecord[]) {
+function noteEdit(
+  runtime: AppRuntimeState,
+  previous: readonly DocumentRecord[],
+  next: DocumentRecord[],
+) {
   const known = idsOf(previous).add(BUILTIN_SEED_DOCUMENT_ID);
   const createdIds = next.map(({ id }) => id).filter((id) => !known.has(id));
   const changedIds = previous
@@ -50,7 +54,7 @@ function noteEdit(runtime: Runtime, previous: readonly DocumentRecord[], next: D
  * stays in `unsavedReply` for another try, and this rejects.
  */
 export async function commitEngineReply(
-  runtime: Runtime,
+  runtime: AppRuntimeState,
   reply: EngineReply,
   { skipAutoSyncTrigger = false }: CommitOptions = {},
 ): Promise<void> {

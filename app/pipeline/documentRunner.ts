@@ -12,14 +12,14 @@ import {
   withoutReply,
 } from "@velmora/model";
 import { warmDocumentLocalState } from "@velmora/storage";
-import type { Runtime } from "../Runtime";
+import type { AppRuntimeState } from "../AppRuntimeState";
 import { commitEngineReply, isStored } from "./commit";
 import { commitMissedChange, ensureNothingLost, requestChange } from "./engineAgreement";
 import { applyEngineReply } from "./publish";
 
 const TEXT_EDITS: readonly EngineAction[] = ["setTitle", "setNote", "rename"];
 
-function refusalOf(runtime: Runtime, action: EngineAction): string | undefined {
+function refusalOf(runtime: AppRuntimeState, action: EngineAction): string | undefined {
   if (runtime.unsavedReply) {
     return action === "snapshot" ? undefined : "上次修改尚未保存，请先重试保存。";
   }
@@ -29,12 +29,12 @@ function refusalOf(runtime: Runtime, action: EngineAction): string | undefined {
 }
 
 /** The save state belongs to the open document, so without one it stays as it is. */
-function showProgress(runtime: Runtime, busy: boolean, saveState: SaveState): void {
+function showProgress(runtime: AppRuntimeState, busy: boolean, saveState: SaveState): void {
   runtime.setModel(runtime.latestModel.document ? { busy, saveState } : { busy });
 }
 
 async function request<Action extends EngineAction>(
-  runtime: Runtime,
+  runtime: AppRuntimeState,
   action: Action,
   payload: EnginePayload<Action>,
 ): Promise<EngineReply<Action>> {
@@ -47,7 +47,7 @@ async function request<Action extends EngineAction>(
 }
 
 async function perform<Action extends EngineAction>(
-  runtime: Runtime,
+  runtime: AppRuntimeState,
   action: Action,
   payload: EnginePayload<Action>,
   options: DocumentOptions<Action> | undefined,
@@ -79,7 +79,7 @@ async function perform<Action extends EngineAction>(
 }
 
 export function runDocumentOperation<Action extends EngineAction>(
-  runtime: Runtime,
+  runtime: AppRuntimeState,
   action: Action,
   payload: EnginePayload<Action>,
   options?: DocumentOptions<Action>,
@@ -104,7 +104,7 @@ export function runDocumentOperation<Action extends EngineAction>(
 }
 
 export async function runAction<Action extends EngineAction>(
-  runtime: Runtime,
+  runtime: AppRuntimeState,
   action: Action,
   payload: EnginePayload<Action>,
 ) {

@@ -1,14 +1,14 @@
 // Every list that the engine answers with replaces the stored one, so the two must not drift apart.
 import type { DocumentRecord, EngineAction, EnginePayload } from "@velmora/format";
 import { idsOf } from "@/cloud/sync/removal";
-import type { Runtime } from "../Runtime";
+import type { AppRuntimeState } from "../AppRuntimeState";
 import { commitEngineReply } from "./commit";
 
 const LIBRARY_LOST = "文档需要重新读取，本机原数据已保留。请重试。";
 
 /** Sends an action whose reply is to be stored. */
 export async function requestChange<Action extends EngineAction>(
-  runtime: Runtime,
+  runtime: AppRuntimeState,
   action: Action,
   payload: EnginePayload<Action>,
 ) {
@@ -22,7 +22,10 @@ export async function requestChange<Action extends EngineAction>(
 }
 
 /** A page that was loaded anew without our noticing is empty. Its list would erase the library. */
-export function ensureNothingLost(runtime: Runtime, records: readonly DocumentRecord[]): void {
+export function ensureNothingLost(
+  runtime: AppRuntimeState,
+  records: readonly DocumentRecord[],
+): void {
   const listed = idsOf(records);
   const isLost = ({ id }: DocumentRecord) => !listed.has(id) && !runtime.deletionsAsked.has(id);
   if (!runtime.currentRecords?.some(isLost)) return;
@@ -34,7 +37,7 @@ export function ensureNothingLost(runtime: Runtime, records: readonly DocumentRe
  * The engine may have carried out a request that timed out. That edit is committed as the user's
  * before sync work goes on, or it would come in with a merge and pass for something the cloud has.
  */
-export async function commitMissedChange(runtime: Runtime): Promise<void> {
+export async function commitMissedChange(runtime: AppRuntimeState): Promise<void> {
   if (!runtime.replyMissed) return;
   const reply = await requestChange(runtime, "snapshot", {});
   if (!reply.ok) throw new Error(reply.message);

@@ -12,8 +12,8 @@ import { isUnsyncedSeed } from "@/cloud/sync/accountBinding";
 import { deriveEntrySyncStatus, deriveLibraryFields } from "@/cloud/sync/cloudState";
 import { idsOf } from "@/cloud/sync/removal";
 import { commitLibraryShelf } from "@/cloud/sync/shelf";
+import type { AppRuntimeState } from "../AppRuntimeState";
 import { loadDocumentAssetDataUris } from "../images";
-import type { Runtime } from "../Runtime";
 
 /** The library's rows, newest first. */
 export function listEntries(
@@ -26,7 +26,10 @@ export function listEntries(
     .sort((a, b) => b.modifiedAt - a.modifiedAt);
 }
 
-function summarizeStorage(runtime: Runtime, records: DocumentRecord[]): LocalStorageSummary {
+function summarizeStorage(
+  runtime: AppRuntimeState,
+  records: DocumentRecord[],
+): LocalStorageSummary {
   return keepIdentity(runtime.latestModel.localStorageSummary, {
     documentCount: records.length,
     maxDocuments: MAX_LOCAL_DOCUMENTS,
@@ -36,7 +39,7 @@ function summarizeStorage(runtime: Runtime, records: DocumentRecord[]): LocalSto
 }
 
 /** Keeps the reply's summaries, and gives the fields of the model that describe the library. */
-function takeLibrary(runtime: Runtime, { records, summaries, lightweight }: EngineReply) {
+function takeLibrary(runtime: AppRuntimeState, { records, summaries, lightweight }: EngineReply) {
   if (summaries && !lightweight) runtime.currentSummaries = summaries;
   const entries = listEntries(records, summaries ?? runtime.currentSummaries);
   const { cloudDocuments } = runtime.latestModel;
@@ -47,14 +50,14 @@ function takeLibrary(runtime: Runtime, { records, summaries, lightweight }: Engi
 }
 
 /** The document as screens get it: read-only for a viewer, and sharing what it can with the last. */
-function forDisplay(runtime: Runtime, document: EngineDocument, { records }: EngineReply) {
+function forDisplay(runtime: AppRuntimeState, document: EngineDocument, { records }: EngineReply) {
   const updatedAt = records.find(({ id }) => id === document.id)?.updatedAt ?? 0;
   const { cloudRole } = deriveEntrySyncStatus(runtime, document.id, updatedAt);
   const shown = cloudRole === "viewer" ? { ...document, readonly: true } : document;
   return keepDocumentIdentity(runtime.latestModel.document, shown);
 }
 
-function recordOpening(runtime: Runtime, documentId: string): void {
+function recordOpening(runtime: AppRuntimeState, documentId: string): void {
   if (documentId === runtime.lastShownDocumentId) return;
   runtime.lastShownDocumentId = documentId;
   recordLocalDocumentOpened(documentId);
@@ -64,7 +67,10 @@ function recordOpening(runtime: Runtime, documentId: string): void {
 }
 
 /** Showing a reply saves nothing and restarts nothing, so an earlier failure of either still stands. */
-function statusAfterReply(runtime: Runtime, writeError: string | undefined): Partial<AppModel> {
+function statusAfterReply(
+  runtime: AppRuntimeState,
+  writeError: string | undefined,
+): Partial<AppModel> {
   const libraryPhase = runtime.engineHoldsLibrary ? "ready" : runtime.latestModel.libraryPhase;
   const engineError = libraryPhase === "error" ? runtime.latestModel.libraryError : undefined;
   const saveError = writeError ?? runtime.writer.saveError ?? engineError;
@@ -73,7 +79,11 @@ function statusAfterReply(runtime: Runtime, writeError: string | undefined): Par
 }
 
 /** With `writeError` the reply is shown all the same, so that what the user typed stays in sight. */
-export function applyEngineReply(runtime: Runtime, reply: EngineReply, writeError?: string): void {
+export function applyEngineReply(
+  runtime: AppRuntimeState,
+  reply: EngineReply,
+  writeError?: string,
+): void {
   if (!runtime.appMounted) return;
   if (!reply.document) runtime.lastShownDocumentId = null;
   else if (!writeError) recordOpening(runtime, reply.document.id);
@@ -91,7 +101,7 @@ export function applyEngineReply(runtime: Runtime, reply: EngineReply, writeErro
   void loadDocumentAssetDataUris(runtime, document);
 }
 
-export function applyBackgroundEngineReply(runtime: Runtime, reply: EngineReply): void {
+export function applyBackgroundEngineReply(runtime: AppRuntimeState, reply: EngineReply): void {
   if (!runtime.appMounted) return;
   const shown = runtime.latestModel.document;
   const stillStored = reply.records.some(({ id }) => id === shown?.id) ? shown : null;

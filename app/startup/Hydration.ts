@@ -8,12 +8,12 @@ import type { Outcome } from "@velmora/model";
 import { loadRecords } from "@velmora/storage";
 import { requireSyncBookkeeping } from "@/cloud/sync/bookkeeping";
 import { withSyncStatus } from "@/cloud/sync/cloudState";
+import type { AppRuntimeState } from "../AppRuntimeState";
 import { REQUEST_TIMEOUT_MS } from "../bridge/EngineBridge";
 import { collectOrphanImageCache, countStoredImages } from "../images";
 import { commitEngineReply } from "../pipeline/commit";
 import { runAction } from "../pipeline/documentRunner";
 import { listEntries } from "../pipeline/publish";
-import type { Runtime } from "../Runtime";
 import { LEGACY_RECORDS } from "../seed";
 import { readStartupState } from "./startupState";
 
@@ -38,7 +38,7 @@ function restoreTimeoutMs(records: readonly DocumentRecord[]): number {
 
 /** Brings the stored library into each engine page, and starts a new page when one has failed. */
 export class Hydration {
-  private readonly runtime: Runtime;
+  private readonly runtime: AppRuntimeState;
   private startupLoad: Promise<void> | undefined;
   private recordsLoad: Promise<DocumentRecord[]> | undefined;
   private attempt: Attempt | undefined;
@@ -47,7 +47,7 @@ export class Hydration {
   /** Reopening it failed. Trying it at every restart would lock the user out of the library. */
   private unopenableDocumentId: string | undefined;
 
-  constructor(runtime: Runtime) {
+  constructor(runtime: AppRuntimeState) {
     this.runtime = runtime;
   }
 

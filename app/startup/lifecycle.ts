@@ -1,11 +1,11 @@
 import { subscribeForeground } from "@velmora/platform/foreground";
 import { subscribeOnline } from "@velmora/platform/online";
 import { publishCloudState } from "@/cloud/sync/cloudState";
+import type { AppRuntimeState } from "../AppRuntimeState";
 import { runAction } from "../pipeline/documentRunner";
-import type { Runtime } from "../Runtime";
 import type { Hydration } from "./Hydration";
 
-function handleForegroundChange(runtime: Runtime, active: boolean): void {
+function handleForegroundChange(runtime: AppRuntimeState, active: boolean): void {
   // The system may end an application in the background without another word.
   if (!active && runtime.engineReady && runtime.latestModel.document && !runtime.unsavedReply) {
     void runAction(runtime, "snapshot", {});
@@ -14,7 +14,7 @@ function handleForegroundChange(runtime: Runtime, active: boolean): void {
   runtime.emit("foregroundChanged", active);
 }
 
-function handleOnlineChange(runtime: Runtime, online: boolean): void {
+function handleOnlineChange(runtime: AppRuntimeState, online: boolean): void {
   if (online !== runtime.latestModel.cloudOnline) {
     publishCloudState(runtime, { cloudOnline: online });
   }
@@ -22,7 +22,7 @@ function handleOnlineChange(runtime: Runtime, online: boolean): void {
 }
 
 /** Starts the loads and follows the device. Returns the function that ends it all. */
-export function mountAppLifecycle(runtime: Runtime, hydration: Hydration): () => void {
+export function mountAppLifecycle(runtime: AppRuntimeState, hydration: Hydration): () => void {
   runtime.appMounted = true;
   void hydration.loadStartupState();
   void hydration.listStoredRecords();

@@ -10,10 +10,10 @@ import { isExcludedFromAccountCloud } from "@/cloud/sync/accountBinding";
 import { replaceSyncMarks } from "@/cloud/sync/bookkeeping";
 import { deriveLibraryFields } from "@/cloud/sync/cloudState";
 import { migrateLegacySyncMarks } from "@/cloud/sync/metadata";
-import type { Runtime } from "../Runtime";
+import type { AppRuntimeState } from "../AppRuntimeState";
 
 /** Reads all that the device keeps beside the documents. None of the loaders fails. */
-export async function readStartupState(runtime: Runtime): Promise<void> {
+export async function readStartupState(runtime: AppRuntimeState): Promise<void> {
   const [personalMethods, { account, apiBase }, marks, meta] = await Promise.all([
     loadPersonalMethodsAsync(),
     loadCloudAccountAsync(),

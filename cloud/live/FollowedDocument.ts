@@ -43,13 +43,13 @@ function positionOf({ knownVersion, versionVectorBase64, lineage }: LiveSyncTarg
 export class FollowedDocument {
   readonly id: string;
   /** The server has answered our HELLO. */
-  joined = false;
+  documentJoined = false;
   private readonly connection: LiveConnection;
   private readonly handlers: LiveSyncHandlers;
   private known: Position;
   /** What our owner last told us, moved on as we advance. It fills the gaps in `known`. */
   private target: Position;
-  private role: CloudRole | undefined;
+  private knownRole: CloudRole | undefined;
   /** In step with the server: only then are updates sent and live ones taken. */
   private liveWritable = false;
   private catchupInFlight = false;
@@ -65,13 +65,13 @@ export class FollowedDocument {
     this.handlers = handlers;
   }
 
-  get serverVector(): string | undefined {
+  get serverVersionVectorBase64(): string | undefined {
     return this.known.vector;
   }
 
   get canPush(): boolean {
     const hasBase = Boolean(this.known.vector) || this.known.version === 0;
-    return this.liveWritable && canWrite(this.role) && hasBase;
+    return this.liveWritable && canWrite(this.knownRole) && hasBase;
   }
 
   sendHello(): void {
@@ -95,7 +95,7 @@ export class FollowedDocument {
       (Boolean(next.vector) && next.vector !== before.vector);
     this.known = next;
     if (next.lineage && (forceRejoin || movedOn)) {
-      this.joined = false;
+      this.documentJoined = false;
       this.forgetGap();
       this.sendHello();
     }
@@ -109,7 +109,7 @@ export class FollowedDocument {
   /** The pending update survives, and leaves once the document is joined again. */
   disconnected(timedOut: boolean): void {
     const unanswered = timedOut && this.inFlight;
-    this.joined = this.liveWritable = false;
+    this.documentJoined = this.liveWritable = false;
     this.inFlight = undefined;
     this.forgetGap();
     if (unanswered) this.fallBack();
@@ -142,13 +142,13 @@ export class FollowedDocument {
       vector,
       lineage: update.lineage,
     });
-    if (canWrite(this.role)) {
+    if (canWrite(this.knownRole)) {
       this.handlers.onDurableAck({
         documentId: this.id,
         durableVersion: String(this.known.version),
         versionVectorBase64: vector,
         exportedUpdatedAt: update.exportedUpdatedAt,
-        role: this.role,
+        role: this.knownRole,
       });
     }
     if (jumped) this.closeGapTo(version);
@@ -187,7 +187,7 @@ export class FollowedDocument {
     if (payload.recipientRole === "viewer") return this.becomeViewer();
     if (!this.liveWritable) return;
 
-    const { role } = this;
+    const role = this.knownRole;
     const version = readDurableVersion(payload.durableVersion);
     const updateBase64 = readText(payload.updateBase64);
     const lineage = this.lineageIn(payload);
@@ -213,7 +213,7 @@ export class FollowedDocument {
   async takeState(payload: Payload, isCurrent: IsCurrent): Promise<void> {
     const { role, missingUpdates } = payload;
     this.connection.answered();
-    this.joined = true;
+    this.documentJoined = true;
     if (!canWrite(role)) {
       this.forgetGap();
       this.liveWritable = false;
@@ -259,7 +259,7 @@ export class FollowedDocument {
     const wanted = this.highestSeenRemoteVersion;
     this.forgetGap();
     if (wanted <= version) return this.arriveAt(reached, role);
-    this.role = role;
+    this.knownRole = role;
     this.advanceTo(reached);
     this.closeGapTo(wanted);
   }
@@ -296,7 +296,7 @@ export class FollowedDocument {
 
   private arriveAt(position: Position, role: WritingRole): void {
     this.advanceTo(position);
-    this.role = role;
+    this.knownRole = role;
     this.liveWritable = true;
     this.flushPending();
   }
@@ -310,7 +310,7 @@ export class FollowedDocument {
 
   private becomeViewer(): void {
     this.liveWritable = false;
-    this.role = "viewer";
+    this.knownRole = "viewer";
     this.handlers.onRoleChanged?.(this.id, "viewer");
   }
 

@@ -31,13 +31,13 @@ export class LiveConnection {
   private readonly responseTimeoutMs: number;
   private readonly reconnectTimer = new Timer();
   private readonly responseTimer = new Timer();
-  private readonly inTurn = createSerialQueue();
+  private readonly messageQueue = createSerialQueue();
   private socket: SyncSocket | undefined;
   private socketOpen = false;
   private stopped = false;
   private appActive = true;
   private attempts = 0;
-  private requestCount = 0;
+  private batchSequence = 0;
 
   constructor(account: CloudAccount, responseTimeoutMs: number, events: ConnectionEvents) {
     this.sessionId = `mobile-live-${account.accountId}-${randomSuffix(6)}`;
@@ -74,7 +74,7 @@ export class LiveConnection {
   }
 
   nextRequestId(prefix: string): string {
-    return `${prefix}-${++this.requestCount}`;
+    return `${prefix}-${++this.batchSequence}`;
   }
 
   send(message: Omit<LiveSyncMessage, "sessionId">): boolean {
@@ -112,7 +112,7 @@ export class LiveConnection {
       const socket = openSyncSocket(this.account, {
         onOpen: () => this.opened(),
         onFrame: (frame) =>
-          this.inTurn(async () => {
+          this.messageQueue(async () => {
             if (isCurrent()) await this.events.onFrame(frame, isCurrent);
           }),
         onError: () => this.drop(),

@@ -19,7 +19,7 @@ import type { DurableAckEvent, LiveSyncTarget } from "./types";
 
 /** The live channel of one sign-in, with the decisions that the application takes around it. */
 export class LiveSession {
-  readonly channel: MobileLiveSyncChannel;
+  readonly liveChannel: MobileLiveSyncChannel;
   readonly pusher: LivePusher;
   readonly presence: LivePresence;
   private readonly fallback: LiveFallback;
@@ -33,8 +33,8 @@ export class LiveSession {
     this.core = core;
     this.account = account;
     const sendPresence = () =>
-      this.channel.sendPresence(presenceNameOf(account.email), activeNodeId());
-    this.channel = new MobileLiveSyncChannel(account, {
+      this.liveChannel.sendPresence(presenceNameOf(account.email), activeNodeId());
+    this.liveChannel = new MobileLiveSyncChannel(account, {
       onRemoteDelta: (event) => mergeRemoteDelta(core, account, event),
       onDurableAck: (event) => this.acknowledged(event),
       onConnected: () => {
@@ -47,12 +47,12 @@ export class LiveSession {
       onFallbackSyncNeeded: (id) => this.fallback.request(id),
       onRoleChanged: (id, role) => this.roleChanged(id, role),
     });
-    this.pusher = new LivePusher(core, account, this.channel);
+    this.pusher = new LivePusher(core, account, this.liveChannel);
     this.presence = new LivePresence(core, sendPresence);
     this.fallback = new LiveFallback(
       core,
       account,
-      (id) => id === this.followedId && !this.channel.canPushDocument(id),
+      (id) => id === this.followedId && !this.liveChannel.canPushDocument(id),
     );
   }
 
@@ -60,7 +60,7 @@ export class LiveSession {
     this.followedId = undefined;
     this.pusher.cancel();
     this.fallback.cancel();
-    this.channel.dispose();
+    this.liveChannel.dispose();
     this.presence.stop();
   }
 
@@ -77,7 +77,7 @@ export class LiveSession {
     const leftId = this.followedId;
     this.followedId = target?.documentId;
     if (leftId && leftId !== this.followedId) this.mayHaveMissedNews = true;
-    this.channel.joinDocument(target, { forceRejoin });
+    this.liveChannel.joinDocument(target, { forceRejoin });
     if (leftId === this.followedId) return;
     if (target) this.presence.start();
     else this.presence.stop();
@@ -134,7 +134,7 @@ export class LiveSession {
   /** The socket is gone, or another document is followed: no acknowledgement will come now. */
   private interrupted(): void {
     const { core } = this;
-    this.mayHaveMissedNews ||= !this.channel.isCatalogWatchLive();
+    this.mayHaveMissedNews ||= !this.liveChannel.isCatalogWatchLive();
     this.presence.reset();
     if (core.latestModel.cloudSyncState === "syncing" && core.sync.syncingDocumentId === null) {
       publishCloudState(core, { cloudSyncState: "idle", cloudSyncDocumentId: undefined });

@@ -24,13 +24,13 @@ export class LiveSync {
   }
 
   get isCatalogWatchLive(): boolean {
-    return this.session?.channel.isCatalogWatchLive() ?? false;
+    return this.session?.liveChannel.isCatalogWatchLive() ?? false;
   }
 
   /** Schedules the live push of an edit. False when it has to go with a pass. */
   carry({ reply: { document }, kind }: CommittedEdit): boolean {
     const { session } = this;
-    if (!document || !session?.channel.canPushDocument(document.id)) return false;
+    if (!document || !session?.liveChannel.canPushDocument(document.id)) return false;
     session.pusher.scheduleLiveDeltaPush(document.id, kind);
     return true;
   }
@@ -64,7 +64,7 @@ export class LiveSync {
   }
 
   private followDevice(): void {
-    const channel = this.session?.channel;
+    const channel = this.session?.liveChannel;
     channel?.setActive(this.core.appInForeground && isDeviceNavigatorOnline());
     channel?.reconnectNow();
   }

@@ -76,7 +76,7 @@ export class MobileLiveSyncChannel {
   }
 
   getServerVersionVectorBase64(documentId: string): string | undefined {
-    return this.followed?.id === documentId ? this.followed.serverVector : undefined;
+    return this.followed?.id === documentId ? this.followed.serverVersionVectorBase64 : undefined;
   }
 
   /** One update is in flight at a time, and the newest one waits behind it. False when refused. */
@@ -87,7 +87,7 @@ export class MobileLiveSyncChannel {
   }
 
   sendPresence(displayName: string, nodeId: string | null): boolean {
-    if (!this.followed?.joined) return false;
+    if (!this.followed?.documentJoined) return false;
     const presence = normalizePresence(displayName, nodeId);
     return this.connection.send({
       kind: "PRESENCE",

@@ -1,10 +1,10 @@
 import {
   bytesToBase64,
   type DocumentLineage,
-  encodeUtf8,
   isRecord,
   parseJson,
   SUPPORTED_FORMAT_VERSIONS,
+  utf8Bytes,
 } from "@velmora/format";
 import type { CloudAccount } from "@velmora/model";
 import { openSocket, type SocketHandlers } from "../service/socket";
@@ -41,7 +41,7 @@ export interface SyncSocket {
 }
 
 function encodeTokenBase64Url(token: string): string {
-  const base64 = bytesToBase64(encodeUtf8(token));
+  const base64 = bytesToBase64(utf8Bytes(token));
   return base64.replaceAll("+", "-").replaceAll("/", "_").replaceAll("=", "");
 }
 

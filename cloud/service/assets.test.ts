@@ -1,12 +1,12 @@
-import { bytesToBase64, encodeUtf8, sha256Hex } from "@velmora/format";
+import { bytesToBase64, sha256Hex, utf8Bytes } from "@velmora/format";
 import { loadMobileAssetsRawMapAsync } from "@velmora/storage";
 import { expect, test } from "vitest";
 import { serviceForTest } from "@/tests/support/cloudService";
 import { downloadDocumentAsset, uploadDocumentAsset } from "./assets";
 import { ensureCloudDocumentCreated } from "./documents";
 
-const idOf = (image: string) => `sha256:${sha256Hex(encodeUtf8(image))}`;
-const base64Of = (image: string) => bytesToBase64(encodeUtf8(image));
+const idOf = (image: string) => `sha256:${sha256Hex(utf8Bytes(image))}`;
+const base64Of = (image: string) => bytesToBase64(utf8Bytes(image));
 
 // The client remembers bases, and a port may come round again: one service serves the whole story.
 test("images take the route that the service offers, and come back checked", async () => {

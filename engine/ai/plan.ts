@@ -2,9 +2,9 @@ import {
   AI_EXTENSION,
   type AiPlanRequest,
   type AiPreview,
-  encodeUtf8,
   type StagePayload,
   sha256Hex,
+  utf8Bytes,
 } from "@velmora/format";
 import { isTextField, sameValue } from "../documents/crdt/fields";
 import type { TopicData } from "../documents/crdt/items";
@@ -33,7 +33,7 @@ export interface Plan {
   apply(application: { applicationId: string; serialized?: string }): Applied;
 }
 
-export const digestOf = (...parts: unknown[]) => sha256Hex(encodeUtf8(JSON.stringify(parts)));
+export const digestOf = (...parts: unknown[]) => sha256Hex(utf8Bytes(JSON.stringify(parts)));
 
 /** Quotations stay out of it: sharing a map must not share its reference source. */
 export const aiMark = (applicationId: string) => ({ applicationId });

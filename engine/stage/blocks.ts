@@ -1,4 +1,4 @@
-import { encodeUtf8, type StageBlockRole, sha256Hex } from "@velmora/format";
+import { type StageBlockRole, sha256Hex, utf8Bytes } from "@velmora/format";
 import { newId } from "../documents/ids";
 import type { DraftBlock } from "./draft";
 import type { StageSource, Topic } from "./source";
@@ -57,7 +57,7 @@ export function sourceTextOf(block: DraftBlock, source: StageSource): string | u
 }
 
 /** Enough to notice a change, without keeping a text that may become private. */
-export const digestOf = (text: string) => sha256Hex(encodeUtf8(text)).slice(0, 16);
+export const digestOf = (text: string) => sha256Hex(utf8Bytes(text)).slice(0, 16);
 
 /** A block that says what its topic says follows it. Any other wording is the author's. */
 export function reword(block: DraftBlock, text: string, source: StageSource): DraftBlock {

@@ -78,8 +78,8 @@ export function createCamera(setup: CameraSetup, cell: <T>(initial: T) => Cell<T
     /** Raised by every stop, so that a stopped animation cannot end the one that replaced it. */
     motionGeneration: cell(0),
 
-    cullEnabled: cell(false),
-    cullWindow: cell<CullWindow | null>(null),
+    cullEnabledSV: cell(false),
+    cullWindowSV: cell<CullWindow | null>(null),
 
     focus: cell<{ rect: LayoutRect; scale?: number } | null>(null),
     /** The command that waits for the first valid geometry. */
@@ -94,7 +94,7 @@ export function createCamera(setup: CameraSetup, cell: <T>(initial: T) => Cell<T
     panRaw: cell(ORIGIN),
     pinchStart: cell<PinchStart | null>(null),
     dragMeta: cell<HeldNode | null>(null),
-    dragTargets: cell<readonly DragTarget[]>([]),
+    dragTargetsSV: cell<readonly DragTarget[]>([]),
 
     panUpdates: cell(0),
     pinchUpdates: cell(0),

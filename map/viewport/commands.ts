@@ -132,14 +132,14 @@ export function setSafeInsets(camera: Camera, insets: SafeInsets): void {
 
 export function setDragTargets(camera: Camera, targets: readonly DragTarget[]): void {
   "worklet";
-  camera.dragTargets.set(targets);
+  camera.dragTargetsSV.set(targets);
 }
 
 export function setCullEnabled(camera: Camera, enabled: boolean): void {
   "worklet";
-  camera.cullEnabled.set(enabled);
+  camera.cullEnabledSV.set(enabled);
   if (enabled) maybeUpdateCullWindow(camera, false);
-  else camera.cullWindow.set(null);
+  else camera.cullWindowSV.set(null);
 }
 
 /** Disabling ends every gesture and animation. The commands keep working. */

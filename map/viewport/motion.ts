@@ -25,10 +25,10 @@ export function notifyInteraction(camera: Camera): void {
 export function maybeUpdateCullWindow(camera: Camera, allowShrink: boolean): void {
   "worklet";
   const geometry = camera.geometry.get();
-  if (!camera.cullEnabled.get() || !validGeometry(geometry)) return;
-  const next = nextCullWindow(camera.cullWindow.get(), poseOf(camera), geometry, allowShrink);
+  if (!camera.cullEnabledSV.get() || !validGeometry(geometry)) return;
+  const next = nextCullWindow(camera.cullWindowSV.get(), poseOf(camera), geometry, allowShrink);
   if (!next) return;
-  camera.cullWindow.set(next);
+  camera.cullWindowSV.set(next);
   camera.runtime.report("onCullWindowChange", next);
 }
 

@@ -57,7 +57,7 @@ function moveGhost(camera: Camera, dx: number, dy: number): void {
 export function holdNode(camera: Camera, point: Point): boolean {
   "worklet";
   if (gestureActive(camera)) return false;
-  const target = hitTargetAt(camera.dragTargets.get(), toContent(camera, point));
+  const target = hitTargetAt(camera.dragTargetsSV.get(), toContent(camera, point));
   const start = { x: point.x, y: point.y };
   camera.dragMeta.set(
     target?.draggable ? { targetId: target.id, start, maxDist: 0, lastPublished: start } : null,

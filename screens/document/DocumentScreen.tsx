@@ -52,7 +52,10 @@ export interface DocumentScreenProps extends RouteLinks {
   onConsumeInitialSelect: () => void;
 }
 
-function canvasColorOf({ viewState, document, model }: EditorSnapshot, frame: PresentationFrame) {
+function canvasBackgroundOf(
+  { viewState, document, model }: EditorSnapshot,
+  frame: PresentationFrame,
+) {
   const tokens =
     viewState.view === "map" ? themeTokensOf(document.theme, model.mapThemes) : undefined;
   return readThemeColor(tokens, "canvas.background") ?? frame.colors.canvas;
@@ -91,15 +94,18 @@ export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreen
     keyboardShown: props.keyboardVisible || keyboardInset > 0,
     compact: useCompactHeight(),
   });
-  const canvasColor = canvasColorOf(now, frame);
-  const canvasDark = isDarkColor(canvasColor);
+  const canvasBackground = canvasBackgroundOf(now, frame);
+  const canvasDark = isDarkColor(canvasBackground);
   const screen = { editor, now, handlers, layout, frame };
   const chrome = { ...screen, frame: frameFor(canvasDark ? palette.dark : palette.light) };
 
   return (
     <View
       testID="jor-editor"
-      style={[frame.styles.flex, { backgroundColor: canvasColor, paddingBottom: keyboardInset }]}
+      style={[
+        frame.styles.flex,
+        { backgroundColor: canvasBackground, paddingBottom: keyboardInset },
+      ]}
     >
       <StatusBar barStyle={canvasDark ? "light-content" : "dark-content"} />
       <View style={frame.styles.flex}>

@@ -21,13 +21,16 @@ interface DocumentRouteProps extends NativeStackScreenProps<ShellRoutes, "Docume
  * until it has committed, saved and closed the document itself.
  */
 function useLeaveGuard({ navigation, route: { key }, routes, nativeClosing }: DocumentRouteProps) {
-  const [clean, setClean] = useState(false);
+  const [swipeBackEnabled, setSwipeBackEnabled] = useState(false);
   const [closed, setClosed] = useState(false);
   const leave = useRef<() => void>(undefined);
   const heldAction = useRef<NavigationAction>(undefined);
 
-  useLayoutEffect(() => navigation.setOptions({ gestureEnabled: clean }), [navigation, clean]);
-  usePreventRemove(!clean && !closed && !nativeClosing, ({ data }) => {
+  useLayoutEffect(
+    () => navigation.setOptions({ gestureEnabled: swipeBackEnabled }),
+    [navigation, swipeBackEnabled],
+  );
+  usePreventRemove(!swipeBackEnabled && !closed && !nativeClosing, ({ data }) => {
     heldAction.current = data.action;
     leave.current?.();
   });
@@ -39,7 +42,7 @@ function useLeaveGuard({ navigation, route: { key }, routes, nativeClosing }: Do
     onGestureStateChange: useCallback(
       (allowed: boolean) => {
         routes.record(key, { allowed });
-        setClean(allowed);
+        setSwipeBackEnabled(allowed);
       },
       [routes, key],
     ),

@@ -8,8 +8,8 @@ import type { Shell } from "./Shell";
 
 /** Links and files that the system hands over. They wait until the library is ready, then take turns. */
 export class InboundQueue {
-  private readonly waiting: string[] = [];
-  private draining = false;
+  private readonly inboundQueue: string[] = [];
+  private inboundDraining = false;
   private lastLaunchLink: string | null = null;
 
   constructor(private readonly shell: Shell) {}
@@ -40,19 +40,19 @@ export class InboundQueue {
     // Both launch sources may report the same link.
     if (!text || (fromLaunch && text === this.lastLaunchLink)) return;
     if (fromLaunch) this.lastLaunchLink = text;
-    this.waiting.push(text);
+    this.inboundQueue.push(text);
     void this.drainInboundQueue();
   }
 
   private async drainInboundQueue(): Promise<void> {
-    if (this.draining) return;
-    this.draining = true;
+    if (this.inboundDraining) return;
+    this.inboundDraining = true;
     try {
-      while (this.waiting.length > 0 && this.shell.liveModel.get().libraryPhase === "ready") {
-        await this.handle(this.waiting.shift());
+      while (this.inboundQueue.length > 0 && this.shell.liveModel.get().libraryPhase === "ready") {
+        await this.handle(this.inboundQueue.shift());
       }
     } finally {
-      this.draining = false;
+      this.inboundDraining = false;
     }
   }
 

@@ -33,78 +33,80 @@ export class RouteClosing {
   constructor(private readonly closeLeftDocument: (documentId: string) => void) {}
 
   record(
-    key: string,
+    routeKey: string,
     facts: Pick<RouteCloseRecord, "documentId" | "allowed" | "guardedClose">,
   ): void {
-    this.records.set(key, Object.assign(this.records.get(key) ?? {}, facts));
+    this.records.set(routeKey, Object.assign(this.records.get(routeKey) ?? {}, facts));
   }
 
-  closingStarted(key: string): void {
-    if (this.records.get(key)?.allowed) this.setClosing(key, true);
+  closingStarted(routeKey: string): void {
+    if (this.records.get(routeKey)?.allowed) this.setClosing(routeKey, true);
   }
 
-  closingEnded(key: string): void {
-    const record = this.records.get(key);
+  closingEnded(routeKey: string): void {
+    const record = this.records.get(routeKey);
     if (record) record.transitionClosed = true;
-    this.finishRouteClose(key);
+    this.finishRouteClose(routeKey);
   }
 
   /** The route is opening, or a back gesture was given up. */
-  stays(key: string): void {
-    const record = this.records.get(key);
+  stays(routeKey: string): void {
+    const record = this.records.get(routeKey);
     if (record) record.transitionClosed = false;
-    this.setClosing(key, false);
+    this.setClosing(routeKey, false);
   }
 
   libraryShown(): void {
-    for (const [key, { routeRemoved }] of this.records) if (routeRemoved) this.closingEnded(key);
+    for (const [routeKey, { routeRemoved }] of this.records)
+      if (routeRemoved) this.closingEnded(routeKey);
   }
 
   routesChanged(keys: readonly string[], reducedMotion: boolean): void {
-    for (const [key, record] of this.records) {
-      if (keys.includes(key)) continue;
-      this.setClosing(key, false);
+    for (const [routeKey, record] of this.records) {
+      if (keys.includes(routeKey)) continue;
+      this.setClosing(routeKey, false);
       record.routeRemoved = true;
-      if (reducedMotion || record.transitionClosed) this.closingEnded(key);
-      else record.fallbackTimer ??= setTimeout(() => this.closingEnded(key), FALLBACK_MS);
+      if (reducedMotion || record.transitionClosed) this.closingEnded(routeKey);
+      else record.fallbackTimer ??= setTimeout(() => this.closingEnded(routeKey), FALLBACK_MS);
     }
   }
 
   /** Before a document is opened: a close that is still due would close the new one. */
   dropRemoved(): void {
-    for (const [key, { routeRemoved }] of this.records) if (routeRemoved) this.forget(key);
+    for (const [routeKey, { routeRemoved }] of this.records)
+      if (routeRemoved) this.forget(routeKey);
   }
 
   dispose(): void {
-    for (const key of this.records.keys()) {
-      this.setClosing(key, false);
-      this.forget(key);
+    for (const routeKey of this.records.keys()) {
+      this.setClosing(routeKey, false);
+      this.forget(routeKey);
     }
   }
 
-  private finishRouteClose(key: string): void {
-    const record = this.records.get(key);
+  private finishRouteClose(routeKey: string): void {
+    const record = this.records.get(routeKey);
     if (!record?.routeRemoved || !record.transitionClosed) return;
-    this.forget(key);
+    this.forget(routeKey);
     const { documentId, allowed, guardedClose } = record;
     if (documentId && allowed && !guardedClose) this.closeLeftDocument(documentId);
   }
 
-  private forget(key: string): void {
-    const timer = this.records.get(key)?.fallbackTimer;
+  private forget(routeKey: string): void {
+    const timer = this.records.get(routeKey)?.fallbackTimer;
     if (timer) clearTimeout(timer);
-    this.records.delete(key);
+    this.records.delete(routeKey);
   }
 
-  private setClosing(key: string, closing: boolean): void {
-    const timer = this.closingTimers.get(key);
+  private setClosing(routeKey: string, closing: boolean): void {
+    const timer = this.closingTimers.get(routeKey);
     if (!timer && !closing) return;
     if (timer) clearTimeout(timer);
-    this.closingTimers.delete(key);
+    this.closingTimers.delete(routeKey);
     if (closing) {
       this.closingTimers.set(
-        key,
-        setTimeout(() => this.setClosing(key, false), CLOSING_LIMIT_MS),
+        routeKey,
+        setTimeout(() => this.setClosing(routeKey, false), CLOSING_LIMIT_MS),
       );
     }
     this.closingRouteKeys.set([...this.closingTimers.keys()]);

@@ -36,7 +36,7 @@ async function openStage() {
 async function startCast() {
   const { service, presenter } = await openStage();
   await presenter.live.onStartLive();
-  await eventually(() => expect(presenter.cast.get().connected).toBe(true));
+  await eventually(() => expect(presenter.cast.get().liveConnected).toBe(true));
   presenter.live.onArmRemote();
   const link = classifyInboundUrl(presenter.cast.get().remoteUrl);
   if (link.kind !== "stage-remote") throw new Error("The remote was not armed.");
@@ -91,7 +91,7 @@ test("late echoes neither move the presenter back, nor leave a detour, nor start
   presenter.move({ type: "enterDetour", sceneId });
   const [wanted, changed] = [onScreen(), vi.fn()];
   presenter.store.subscribe(changed);
-  presenter.cast.subscribe(() => presenter.cast.get().blackout || changed());
+  presenter.cast.subscribe(() => presenter.cast.get().liveBlackout || changed());
 
   await inStep(start + 5);
   await drainSockets();
@@ -104,7 +104,7 @@ test("without a socket controls go over HTTP, and a lost one is made up for", as
   const reachable = Promise.withResolvers<void>();
   service.traffic.on(SOCKET, { delay: reachable.promise, times: Infinity });
   service.dropSockets();
-  await eventually(() => expect(presenter.cast.get().connected).toBe(false));
+  await eventually(() => expect(presenter.cast.get().liveConnected).toBe(false));
 
   const overtaken = holdNext(service, CONTROL);
   presenter.move({ type: "goTo", index: 1 });
@@ -132,7 +132,7 @@ test("a remote whose disarming was lost with the connection is disarmed on its r
   presenter.live.onDisableRemote();
   await eventually(() => expect(controls()).toHaveLength(1));
   service.dropSockets();
-  await eventually(() => expect(presenter.cast.get().connected).toBe(false));
+  await eventually(() => expect(presenter.cast.get().liveConnected).toBe(false));
   presenter.move({ type: "goTo", index: 1 });
   await eventually(() => expect(controls()).toHaveLength(2));
 
@@ -153,7 +153,7 @@ test("the remote steers without being answered, across a handover, until it is d
   remote.send(view().blackoutToggled);
   await inStep(4);
   await drainSockets();
-  expect(presenter.cast.get().blackout).toBe(true);
+  expect(presenter.cast.get().liveBlackout).toBe(true);
 
   presenter.live.onDisableRemote();
   await inStep(5);
@@ -175,7 +175,7 @@ test("a question becomes a detour, which a blackout from the remote does not end
   await eventually(() => expect(controls().at(-1)?.intent).toBe("republish"));
   await inStep(controls().at(-1)?.sequence ?? 0);
   remote.send(remoteViewOf(remote.cast.get()).blackoutToggled);
-  await eventually(() => expect(presenter.cast.get().blackout).toBe(true));
+  await eventually(() => expect(presenter.cast.get().liveBlackout).toBe(true));
   expect(onScreen()).toEqual(["问：预算多少？", 0]);
   await eventually(() =>
     expect(audience.cast.get().questions).toMatchObject([{ status: "taken" }]),
@@ -233,12 +233,12 @@ test("a stop that fails keeps the cast, and an end by the service is told", asyn
   service.traffic.on(/^DELETE/, { refuse: { status: 400, error: "暂时无法结束。" } });
   await presenter.live.onStopLive();
   expect(presenter.store.get().sheetError).toBe("暂时无法结束。");
-  expect(presenter.cast.get().connected).toBe(true);
+  expect(presenter.cast.get().liveConnected).toBe(true);
 
   for (const each of service.state.publications.values()) service.state.revokePublication(each);
   await eventually(() => {
     expect(presenter.store.get().notice).toBe("在线投屏场次已被终止或失效。");
-    expect([presenter.cast.get().publicationId, audience.cast.get().ended]).toEqual([null, true]);
+    expect([presenter.cast.get().livePubId, audience.cast.get().ended]).toEqual([null, true]);
   });
 });
 

@@ -32,7 +32,9 @@ export function StageScreen(part: ScreenPart) {
       {/* Ending above the keyboard lets the scroller keep the focused field in view. */}
       <View style={[styles.fill, { marginBottom: keyboardInset }]}>
         {state.position.mode === "play" ? <PlayView {...part} /> : <StudioView {...part} />}
-        {part.cast.blackout && <PresenterBlackout onResume={part.session.live.onToggleBlackout} />}
+        {part.cast.liveBlackout && (
+          <PresenterBlackout onResume={part.session.live.onToggleBlackout} />
+        )}
       </View>
       <BottomBar {...part} />
     </View>

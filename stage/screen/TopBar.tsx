@@ -163,11 +163,11 @@ function Tools({ owner, session, state, cast, scene, theme }: ScreenPart) {
       />
       <StageButton
         theme={theme}
-        icon={cast.connected ? "cloud-check" : "cloud"}
-        label={cast.publicationId ? "投屏中" : "投屏"}
-        accessibilityLabel={cast.publicationId ? "管理在线投屏" : "开启在线投屏"}
+        icon={cast.liveConnected ? "cloud-check" : "cloud"}
+        label={cast.livePubId ? "投屏中" : "投屏"}
+        accessibilityLabel={cast.livePubId ? "管理在线投屏" : "开启在线投屏"}
         testID="jor-stage-live-btn"
-        look={cast.publicationId ? "tinted" : "plain"}
+        look={cast.livePubId ? "tinted" : "plain"}
         onPress={() => store.showSheet("live")}
       />
     </>

@@ -1,4 +1,4 @@
-import { bytesToBase64, encodeUtf8, sha256Hex } from "@velmora/format";
+import { bytesToBase64, sha256Hex, utf8Bytes } from "@velmora/format";
 import { DEFAULT_CLOUD_API_BASE } from "@velmora/storage";
 import { expect, test } from "vitest";
 import { serviceForTest } from "@/tests/support/cloudService";
@@ -61,7 +61,7 @@ test("a publication is open to anyone, changed only by its author, and then gone
   const service = await serviceForTest();
   const { base } = service;
   const account = service.signIn("lin@example.com");
-  const image = encodeUtf8("image");
+  const image = utf8Bytes("image");
   const assetId = `sha256:${sha256Hex(image)}`;
   const republish = (token: string) =>
     republishStagePublication(account, "d", "p 1", { id: "p 1", title: "新" }, token);

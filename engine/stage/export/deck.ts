@@ -2,8 +2,8 @@ import {
   buildAssetDataUri,
   bytesToBase64,
   decodeUtf8,
-  encodeUtf8,
   type StageScene,
+  utf8Bytes,
 } from "@velmora/format";
 import type { LayoutRect } from "@velmora/geometry";
 import { unzipSync, zipSync } from "fflate";
@@ -69,7 +69,7 @@ function repair(file: Uint8Array): Uint8Array {
   const repaired = parts.map(([name, bytes]) => [
     name,
     /^ppt\/slides\/[^/]+\.xml$/.test(name)
-      ? encodeUtf8(decodeUtf8(bytes).replace(repeated, ""))
+      ? utf8Bytes(decodeUtf8(bytes).replace(repeated, ""))
       : bytes,
   ]);
   return zipSync(Object.fromEntries(repaired));

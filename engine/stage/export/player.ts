@@ -1,7 +1,6 @@
 import {
   buildAssetDataUri,
   bytesToBase64,
-  encodeUtf8,
   filterVisibleCanvasBlocks,
   getSceneStepCount,
   headingStyleOf,
@@ -12,6 +11,7 @@ import {
   stageBlockType,
   UNTITLED_SCENE,
   usesFreeCanvas,
+  utf8Bytes,
 } from "@velmora/format";
 import { parseMarkdownBlocks } from "@velmora/markdown";
 import { type Zippable, zipSync } from "fflate";
@@ -194,5 +194,5 @@ export function writeOfflinePackage(job: ExportJob): Uint8Array {
     files[path] = [bytes, { level: 0 }];
     return path;
   });
-  return zipSync({ "index.html": encodeUtf8(page), ...files });
+  return zipSync({ "index.html": utf8Bytes(page), ...files });
 }

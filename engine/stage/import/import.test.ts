@@ -1,4 +1,4 @@
-import { bytesToBase64, encodeUtf8 } from "@velmora/format";
+import { bytesToBase64, utf8Bytes } from "@velmora/format";
 import { expect, test } from "vitest";
 import { DECK, DECK_FILES } from "@/tests/support/foreignDeck";
 import { XMIND_JSON, zipOf } from "@/tests/support/foreignFiles";
@@ -41,7 +41,7 @@ test("a deck's slides come in its own order, with text, tables, notes and pictur
 const { "ppt/slides/slide1.xml": _lost, ...INCOMPLETE } = DECK_FILES;
 
 test.each([
-  ["a text", encodeUtf8("hello"), "不是可以读取的 PPTX"],
+  ["a text", utf8Bytes("hello"), "不是可以读取的 PPTX"],
   ["another kind of archive", XMIND_JSON, "不是可以读取的 PPTX"],
   ["a truncated deck", DECK.slice(0, 900), "已损坏"],
   ["a deck that lacks a slide", zipOf(INCOMPLETE), "不完整"],

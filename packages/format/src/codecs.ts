@@ -81,7 +81,7 @@ export function sha256Hex(bytes: Uint8Array): string {
   return bytesToHex(sha256(bytes));
 }
 
-export function encodeUtf8(text: string): Uint8Array {
+export function utf8Bytes(text: string): Uint8Array {
   return strToU8(text);
 }
 

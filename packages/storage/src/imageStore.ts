@@ -76,7 +76,7 @@ export interface MobileAssetGcResult {
 }
 
 /** Saves and removals of one image never overlap. */
-const inLaneOf = createLanes();
+const inStorageLane = createLanes();
 /** For each collection under way, the images saved since it listed the store. */
 const runningCollections = new Set<Set<string>>();
 
@@ -167,7 +167,7 @@ async function storeImage(asset: MobileAsset, savedAt: number): Promise<void> {
 /** For images whose id was made on this device. Others go through `saveReceivedAssetAsync`. */
 export function saveMobileAssetAsync(asset: MobileAsset & { savedAt?: number }): Promise<void> {
   const savedAt = isFiniteNumber(asset.savedAt) ? asset.savedAt : Date.now();
-  return inLaneOf(asset.id, () => {
+  return inStorageLane(asset.id, () => {
     const saving = storeImage(
       { ...asset, bytesBase64: stripWhitespace(asset.bytesBase64) },
       savedAt,
@@ -200,7 +200,9 @@ async function removeImage(id: string, allKeys: readonly string[]): Promise<numb
 /** Returns the number of chunks removed. */
 export async function removeMobileAssetAsync(id: string, allKeys?: readonly string[]) {
   if (id === "") return 0;
-  return inLaneOf(id, async () => removeImage(id, allKeys ?? (await keyValueStore.getAllKeys())));
+  return inStorageLane(id, async () =>
+    removeImage(id, allKeys ?? (await keyValueStore.getAllKeys())),
+  );
 }
 
 async function takeInventory(allKeys: readonly string[]): Promise<MobileAssetInventory> {
@@ -255,7 +257,7 @@ async function collect(options: CollectionOptions, savedSince: ReadonlySet<strin
 
   // In the image's lane a save under way has ended, and so has left its mark.
   const ifUnused = (id: string, remove: () => Promise<void>) =>
-    keep.has(id) ? undefined : inLaneOf(id, async () => savedSince.has(id) || remove());
+    keep.has(id) ? undefined : inStorageLane(id, async () => savedSince.has(id) || remove());
 
   for (const { id, byteLength, savedAt } of inventory.manifests) {
     if (savedAt !== undefined && nowMs - savedAt < graceMs) continue;

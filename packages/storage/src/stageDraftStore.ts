@@ -47,7 +47,7 @@ const EntrySchema = v.union([
 ]);
 
 /** Per document: the end of a save removes chunks that a read or another save may be using. */
-const inLaneOf = createLanes();
+const inStorageLane = createLanes();
 let generationCount = 0;
 
 function buildStageBaseKey(documentId: string, sheetId?: string): string {
@@ -89,7 +89,7 @@ export async function saveStageAsync(documentId: string, serialized: string, she
   const key = buildStageBaseKey(documentId, sheetId);
   const updatedAt = Date.now();
 
-  await inLaneOf(documentId, async () => {
+  await inStorageLane(documentId, async () => {
     if (serialized.length <= STAGE_DRAFT_CHUNK_CHARS) {
       const record = { documentId, sheetId, serialized, updatedAt };
       await keyValueStore.setItem(key, JSON.stringify(record));
@@ -117,7 +117,7 @@ async function readSerialized(key: string, entry: v.InferOutput<typeof EntrySche
 
 /** Null for an absent or unusable entry. Rejects when the store fails. */
 function readStageRecordAtKey(key: string, documentId: string, fallbackSheetId?: string) {
-  return inLaneOf(documentId, async (): Promise<StageDraftRecord | null> => {
+  return inStorageLane(documentId, async (): Promise<StageDraftRecord | null> => {
     const entry = v.safeParse(EntrySchema, parseJson(await keyValueStore.getItem(key)));
     if (!entry.success) return null;
     const serialized = await readSerialized(key, entry.output);
@@ -183,7 +183,7 @@ function isKeyOfDraft(key: string, baseKey: string): boolean {
 }
 
 function removeKeys(documentId: string, belongs: (key: string) => boolean): Promise<void> {
-  return inLaneOf(documentId, async () => {
+  return inStorageLane(documentId, async () => {
     // A manifest sorts before its chunks, so a failure midway leaves no draft that reads as damaged.
     const keys = (await keyValueStore.getAllKeys()).filter(belongs).sort();
     for (const key of keys) await keyValueStore.removeItem(key);

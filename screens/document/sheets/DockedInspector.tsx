@@ -6,7 +6,7 @@ import { PropertiesForm } from "./PropertiesForm";
 /** On wide windows the properties stand beside the map, under the header. */
 export function DockedInspector(props: EditorProps) {
   const { now, layout, frame } = props;
-  const sheet = useLatched(now.sheet?.kind === "properties" ? now.sheet : null);
+  const dockedSheet = useLatched(now.sheet?.kind === "properties" ? now.sheet : null);
   if (!now.canDockInspector) return null;
 
   const { edges, insets, keyboardShown } = layout;
@@ -20,7 +20,7 @@ export function DockedInspector(props: EditorProps) {
       reducedMotion={now.reducedMotion}
       style={{ position: "absolute", top: edges.top + 54, right: edges.right, bottom, width }}
     >
-      {sheet && <PropertiesForm {...props} sheet={sheet} docked />}
+      {dockedSheet && <PropertiesForm {...props} sheet={dockedSheet} docked />}
     </DockedInspectorPanel>
   );
 }

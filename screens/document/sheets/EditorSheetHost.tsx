@@ -38,23 +38,23 @@ const NAMES = { actions: "操作菜单", title: "重命名文档", properties: "
 export function EditorSheetHost(props: EditorProps) {
   const { editor, now, layout, frame } = props;
   const open = now.inspectorDocked ? null : now.sheet;
-  const shown = useLatched(open);
+  const shownSheet = useLatched(open);
   const widths = { actions: 380, title: 420, properties: layout.metrics.inspectorWidth };
   return (
     <SheetPanel
       visible={open !== null}
       frame={frame}
       reducedMotion={now.reducedMotion}
-      widePresentation={shown?.kind === "properties" ? "side-sheet" : "popover"}
-      wideMaxWidth={widths[shown?.kind ?? "actions"]}
-      label={NAMES[shown?.kind ?? "actions"]}
+      widePresentation={shownSheet?.kind === "properties" ? "side-sheet" : "popover"}
+      wideMaxWidth={widths[shownSheet?.kind ?? "actions"]}
+      label={NAMES[shownSheet?.kind ?? "actions"]}
       testID="jor-editor-sheet"
       onClose={() => requestSheetClose(editor)}
     >
-      {shown?.kind === "actions" && <Menu {...props} />}
-      {shown?.kind === "title" && <TitleForm {...props} sheet={shown} />}
-      {shown?.kind === "properties" && !now.canDockInspector && (
-        <PropertiesForm {...props} sheet={shown} />
+      {shownSheet?.kind === "actions" && <Menu {...props} />}
+      {shownSheet?.kind === "title" && <TitleForm {...props} sheet={shownSheet} />}
+      {shownSheet?.kind === "properties" && !now.canDockInspector && (
+        <PropertiesForm {...props} sheet={shownSheet} />
       )}
     </SheetPanel>
   );

@@ -2,10 +2,10 @@ import { type AiState, type AppModel, MAX_LOCAL_DOCUMENTS, needsSignIn } from "@
 import { formatAiJobStatus } from "@/ai/sheets/create/jobStatus";
 
 export function resolveAiActivity({ activeDraft, recentJobs, photoSession }: AiState) {
-  const running = recentJobs.filter(({ status }) => formatAiJobStatus(status).active);
+  const runningAiJobs = recentJobs.filter(({ status }) => formatAiJobStatus(status).active);
   return {
     activeMindmapDraft: activeDraft?.taskType === "mindmap" ? activeDraft : null,
-    runningAiJobCount: running.length,
+    runningAiJobCount: runningAiJobs.length,
     photoFlowActive: photoSession?.active === true,
   };
 }

@@ -52,7 +52,7 @@ function useLists(facts: LibraryFacts, state: LibraryState) {
   const { libraryScope, locationFilter, sortOrder, collectionFilter, contentHits } = state;
   const { lastOpenedById, quickCaptureTargetId } = useAppPreferences();
   const { unifiedEntries, trashEntries, hiddenIds } = useUnifiedLists(facts);
-  const query = normalizeQuery(state.searchQuery);
+  const normalizedQuery = normalizeQuery(state.searchQuery);
 
   const shelved = useMemo(
     () => ({
@@ -77,8 +77,8 @@ function useLists(facts: LibraryFacts, state: LibraryState) {
     return { sortedEntries, featuredEntry, remainingEntries };
   }, [sources, filters, shelved.inboxEntryId]);
   const searchResults = useMemo(
-    () => groupSearchResults(query, contentHits, unifiedEntries, hiddenIds),
-    [query, contentHits, unifiedEntries, hiddenIds],
+    () => groupSearchResults(normalizedQuery, contentHits, unifiedEntries, hiddenIds),
+    [normalizedQuery, contentHits, unifiedEntries, hiddenIds],
   );
 
   return useShallowStable({ unifiedEntries, trashEntries, searchResults, ...shelved, ...ordered });

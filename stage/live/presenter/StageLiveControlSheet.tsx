@@ -18,12 +18,12 @@ interface StageLiveControlSheetProps extends StageSheetProps, LivePart {
   errorText: string;
 }
 
-function subtitleOf({ cast: { publicationId, connected } }: LivePart): string {
-  if (!publicationId) return "将当前讲述路线发布为实时观众流，并支持手机遥控翻页";
-  const status = connected
+function subtitleOf({ cast: { livePubId, liveConnected } }: LivePart): string {
+  if (!livePubId) return "将当前讲述路线发布为实时观众流，并支持手机遥控翻页";
+  const status = liveConnected
     ? "投屏进行中 · 实时通道已连接 · 场次 "
     : "投屏已创建 · 正在同步通道 · 场次 ";
-  return status + publicationId.slice(-8);
+  return status + livePubId.slice(-8);
 }
 
 export function StageLiveControlSheet(props: StageLiveControlSheetProps) {
@@ -42,7 +42,7 @@ export function StageLiveControlSheet(props: StageLiveControlSheetProps) {
       testID="jor-stage-live-sheet"
     >
       <SheetScroller maxHeight={480}>
-        {cast.publicationId ? (
+        {cast.livePubId ? (
           <>
             <CastButtons {...props} />
             <AudienceLinkCard {...props} />
@@ -144,17 +144,17 @@ function AudienceLinkCard(part: LivePart) {
 
 function RemoteCard(part: LivePart) {
   const { theme, cast, busyAction, routines } = part;
-  const { blackout, remoteUrl } = cast;
+  const { liveBlackout, remoteUrl } = cast;
   const { wrap } = stageStyles(theme);
   return (
     <LiveCard theme={theme} title="手机遥控与控场">
       <View style={wrap}>
         <StageButton
           theme={theme}
-          icon={blackout ? "eye" : "eye-off"}
-          label={blackout ? "恢复画面" : "黑屏暂停"}
+          icon={liveBlackout ? "eye" : "eye-off"}
+          label={liveBlackout ? "恢复画面" : "黑屏暂停"}
           testID="jor-stage-live-blackout"
-          selected={blackout}
+          selected={liveBlackout}
           onPress={routines.onToggleBlackout}
         />
         <StageButton

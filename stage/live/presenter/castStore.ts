@@ -11,22 +11,22 @@ import { type Intention, type Picture, PresenterLink } from "./PresenterLink";
 
 export interface CastState {
   /** Set while casting. */
-  publicationId: string | null;
+  livePubId: string | null;
   audienceUrl: string | null;
   /** Set while the remote is armed. It holds the remote's token. */
   remoteUrl: string | null;
-  connected: boolean;
-  blackout: boolean;
+  liveConnected: boolean;
+  liveBlackout: boolean;
   questions: StageQuestion[];
   votes: StageVote[];
 }
 
 const NOT_CASTING: CastState = {
-  publicationId: null,
+  livePubId: null,
   audienceUrl: null,
   remoteUrl: null,
-  connected: false,
-  blackout: false,
+  liveConnected: false,
+  liveBlackout: false,
   questions: [],
   votes: [],
 };
@@ -53,7 +53,7 @@ export function createCastStore(screen: StageStore, move: (next: Move) => void) 
         sceneId: scene.id,
         step: state.position.step,
         transition: scene.transition ?? "focus",
-        blackout: get().blackout,
+        blackout: get().liveBlackout,
       }
     );
   }
@@ -65,8 +65,8 @@ export function createCastStore(screen: StageStore, move: (next: Move) => void) 
     return Boolean(shown && link);
   }
 
-  function follow({ sceneId, step = 0, blackout = get().blackout }: OrderedSession): void {
-    update({ blackout });
+  function follow({ sceneId, step = 0, blackout = get().liveBlackout }: OrderedSession): void {
+    update({ liveBlackout: blackout });
     const shown = picture();
     if (shown?.sceneId === sceneId && shown?.step === step) return;
     const index = screen.get().script.mainScenes.findIndex(({ id }) => id === sceneId);
@@ -85,13 +85,13 @@ export function createCastStore(screen: StageStore, move: (next: Move) => void) 
 
   function begin({ apiBase, publicationId, audienceUrl, authorToken, accountToken }: LiveCasting) {
     end();
-    update({ publicationId, audienceUrl });
+    update({ livePubId: publicationId, audienceUrl });
     link = new PresenterLink(
       apiBase,
       publicationId,
       { authorToken, accountToken },
       {
-        onConnectionChange: (connected) => update({ connected }),
+        onConnectionChange: (liveConnected) => update({ liveConnected }),
         onQuestion: (question) => update({ questions: withItem(get().questions, question) }),
         onVote: (vote) => update({ votes: withItem(get().votes, vote) }),
         onSession: follow,

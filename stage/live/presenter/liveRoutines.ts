@@ -69,7 +69,7 @@ export function createLiveRoutines(
   }
 
   function setBlackout(blackout: boolean) {
-    cast.update({ blackout });
+    cast.update({ liveBlackout: blackout });
     cast.send();
   }
 
@@ -103,7 +103,7 @@ export function createLiveRoutines(
         tell("已结束本次在线投屏。");
       }),
 
-    onToggleBlackout: () => setBlackout(!cast.get().blackout),
+    onToggleBlackout: () => setBlackout(!cast.get().liveBlackout),
 
     onArmRemote() {
       const link = cast.link();

@@ -24,11 +24,11 @@ interface ShelfAccount {
 
 /** The two markers hold what was last adopted, so that the same content is adopted only once. */
 function keysUnder(apiBase: string, accountId: string) {
-  const token = encodeURIComponent(`${apiBase}|${accountId}`);
+  const accountScopeToken = encodeURIComponent(`${apiBase}|${accountId}`);
   return {
-    shelf: ACCOUNT_SHELF_STORAGE_PREFIX + token,
-    adopted: ACCOUNT_SHELF_ADOPTED_PREFIX + token,
-    openedAdopted: ACCOUNT_SHELF_OPENED_ADOPTED_PREFIX + token,
+    shelf: ACCOUNT_SHELF_STORAGE_PREFIX + accountScopeToken,
+    adopted: ACCOUNT_SHELF_ADOPTED_PREFIX + accountScopeToken,
+    openedAdopted: ACCOUNT_SHELF_OPENED_ADOPTED_PREFIX + accountScopeToken,
   };
 }
 

@@ -11,17 +11,20 @@ interface KeyboardState {
   fromListener: boolean;
 }
 
-const keyboard = createMirror<KeyboardState>({
+const KeyboardStateStore = createMirror<KeyboardState>({
   idle: { frame: null, fromListener: false },
   read: () => ({ frame: readKeyboard(), fromListener: false }),
   watch: (publish) => watchKeyboard((frame) => publish({ frame, fromListener: true })),
 });
 
-export const subscribeKeyboardState = keyboard.subscribe;
+export const subscribeKeyboardState = KeyboardStateStore.subscribe;
 
 /** The pixels at the bottom of the window that the software keyboard covers. */
 export function useKeyboardInset(): number {
-  const { frame, fromListener } = useSyncExternalStore(subscribeKeyboardState, keyboard.get);
+  const { frame, fromListener } = useSyncExternalStore(
+    subscribeKeyboardState,
+    KeyboardStateStore.get,
+  );
   const { height } = useWindowDimensions();
   // The first reading says nothing about a window of another size.
   const [firstHeight] = useState(height);
@@ -29,7 +32,10 @@ export function useKeyboardInset(): number {
 }
 
 export function useKeyboardVisible(): boolean {
-  return useSyncExternalStore(subscribeKeyboardState, () => keyboard.get().frame !== null);
+  return useSyncExternalStore(
+    subscribeKeyboardState,
+    () => KeyboardStateStore.get().frame !== null,
+  );
 }
 
 /** True when the keyboard or a low window leaves so little height that chrome should tighten. */

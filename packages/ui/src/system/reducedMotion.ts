@@ -3,7 +3,7 @@ import { useSyncExternalStore } from "react";
 import { AccessibilityInfo } from "react-native";
 import { createMirror } from "./mirror";
 
-const systemSetting = createMirror<boolean>({
+const ReduceMotionStore = createMirror<boolean>({
   idle: false,
   watch(publish) {
     AccessibilityInfo.isReduceMotionEnabled().then(publish, () => {});
@@ -13,11 +13,11 @@ const systemSetting = createMirror<boolean>({
 });
 
 /** Follows the system's reduce-motion setting alone. */
-export const subscribeReduceMotionPreference = systemSetting.subscribe;
+export const subscribeReduceMotionPreference = ReduceMotionStore.subscribe;
 
 /** True when the system or the application's own preference asks for less motion. */
 export function useReducedMotionPreference(): boolean {
-  const bySystem = useSyncExternalStore(systemSetting.subscribe, systemSetting.get);
+  const bySystem = useSyncExternalStore(ReduceMotionStore.subscribe, ReduceMotionStore.get);
   const { motionMode } = useAppPreferences();
   return bySystem || motionMode !== "system";
 }

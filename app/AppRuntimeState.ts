@@ -25,7 +25,7 @@ import { RecordWriter } from "./pipeline/RecordWriter";
 type Listener<Event extends keyof CoreEvents> = (...details: CoreEvents[Event]) => void;
 
 /** The root controller's state: the published model, and all that screens never see. */
-export class Runtime implements CoreState {
+export class AppRuntimeState implements CoreState {
   readonly model = createObservable(
     createInitialModel({
       cloudApiBase: DEFAULT_CLOUD_API_BASE,
