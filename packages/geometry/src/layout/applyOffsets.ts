@@ -3,7 +3,7 @@ import type { LayoutRect } from "../shapes";
 import { addPoints, ORIGIN } from "./axes";
 import { drawLink, drawMovedLink } from "./edges";
 import type { LayoutOutput } from "./layoutWithSpec";
-import { moveRect, moveSegments, segmentsOf, unionOf } from "./rects";
+import { coverRect, coverSegments, emptyHull, hullRect, shiftDecoration } from "./rects";
 import { rectAround, type Topic } from "./topic";
 import type { LayoutDecoration, LayoutEdge, NodeMeta, NodePosition } from "./types";
 
@@ -40,18 +40,15 @@ function positionOf(topic: Topic, shift: Point): NodePosition {
   return { node, depth, x, y, width, height, side: meta.collapseFlow, meta };
 }
 
-function moveDecoration(decoration: LayoutDecoration, by: Point): LayoutDecoration {
-  const moved = { ...decoration, segments: moveSegments(decoration.segments, by) };
-  if (decoration.rect) moved.rect = moveRect(decoration.rect, by);
-  return moved;
-}
-
 function edgeLength({ segments }: LayoutEdge): number {
   const [first, last] = [segments[0], segments.at(-1)];
   return first && last ? Math.abs(last.x2 - first.x1) + Math.abs(last.y2 - first.y1) : 0;
 }
 
-/** Moves topics by their manual offsets, each with its subtree, and draws the lines between them. */
+/**
+ * Moves topics by their manual offsets, each with its subtree, and draws the lines between them.
+ * The layout is used up: its decorations move into the result.
+ */
 export function applyOffsetsToLayoutOutput(
   { topics, lineShape }: LayoutOutput,
   offsets: ReadonlyMap<string, Point>,
@@ -61,6 +58,8 @@ export function applyOffsetsToLayoutOutput(
   const decorations: LayoutDecoration[] = [];
   const mainEdges: LayoutEdge[] = [];
   const deeperEdges: LayoutEdge[] = [];
+  const aroundTopics = emptyHull();
+  const aroundAll = emptyHull();
   const shifts = new Map<Topic | undefined, Point>();
   const shiftOf = (topic?: Topic) => shifts.get(topic) ?? ORIGIN;
 
@@ -74,26 +73,31 @@ export function applyOffsetsToLayoutOutput(
     }
     const position = positionOf(topic, shift);
     positions.push(position);
+    coverRect(aroundTopics, position);
     for (const decoration of topic.decorations) {
-      decorations.push(moveDecoration(decoration, addPoints(topic, shift)));
+      shiftDecoration(decoration, addPoints(topic, shift));
+      decorations.push(decoration);
+      coverSegments(aroundAll, decoration.segments);
+      if (decoration.rect) coverRect(aroundAll, decoration.rect);
     }
     const from = link && positions[link.source.row];
     if (!parent || !link || !from) continue;
 
     const draw = shift === shiftOf(link.source) ? drawLink : drawMovedLink;
+    const segments = draw(link, from, position, lineShape);
+    coverSegments(aroundAll, segments);
     (depth === 1 ? mainEdges : deeperEdges).push({
       id: `${parent.id}->${id}`,
       parentId: parent.id,
       childId: id,
       kind: link.kind,
       level: depth,
-      segments: draw(link, from, position, lineShape),
+      segments,
     });
   }
   // Main branches differ in colour and share a bus or a stem: short lines go over the long ones.
   mainEdges.sort((a, b) => edgeLength(b) - edgeLength(a));
   const edges = mainEdges.concat(deeperEdges);
-  const boxes = [unionOf(positions), ...decorations.flatMap(({ rect }) => rect ?? [])];
-  const bounds = unionOf(boxes, segmentsOf([...edges, ...decorations]));
-  return { positions, movedFrom, bounds, decorations, edges };
+  coverRect(aroundAll, hullRect(aroundTopics));
+  return { positions, movedFrom, bounds: hullRect(aroundAll), decorations, edges };
 }

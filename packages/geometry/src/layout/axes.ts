@@ -68,15 +68,14 @@ export function toBox({ flow, order }: Axes, rect: LayoutRect): Box {
   };
 }
 
-export function toRect(axes: Axes, { u0, u1, v0, v1 }: Box): LayoutRect {
-  const from = pointAt(axes, u0, v0);
-  const to = pointAt(axes, u1, v1);
-  return {
-    x: Math.min(from.x, to.x),
-    y: Math.min(from.y, to.y),
-    width: Math.abs(to.x - from.x),
-    height: Math.abs(to.y - from.y),
-  };
+export function toRect({ flow, order }: Axes, { u0, u1, v0, v1 }: Box): LayoutRect {
+  const u = Math.min(u0 * signOf(flow), u1 * signOf(flow));
+  const v = Math.min(v0 * signOf(order), v1 * signOf(order));
+  const length = Math.abs(u1 - u0);
+  const breadth = Math.abs(v1 - v0);
+  return isHorizontal(flow)
+    ? { x: u, y: v, width: length, height: breadth }
+    : { x: v, y: u, width: breadth, height: length };
 }
 
 export function addPoints(a: Point, b: Point): Point {

@@ -21,6 +21,21 @@ function turnOff({ axes }: Link, foot: Point, towards: Point): Point {
   return isHorizontal(axes.flow) ? { x: foot.x, y: towards.y } : { x: towards.x, y: foot.y };
 }
 
+const leadTo = (rect: LayoutRect, { lead }: Link) => lead.map((point) => fromCenter(rect, point));
+
+/** The corners of a line before it reaches the port. A brace or a grid stands in for them. */
+function approach(link: Link, foot: Point, port: Point): Point[] {
+  const { kind, axes } = link;
+  if (kind === "brace" || kind === "cell") return [];
+  if (kind === "stem") return [foot, turnOff(link, foot, port)];
+  const from = along(foot, axes.order);
+  const to = along(port, axes.order);
+  if (kind !== "bus" || from === to) return [foot];
+  const start = along(foot, axes.flow);
+  const bus = start + Math.min(BUS_DISTANCE, (along(port, axes.flow) - start) / 2);
+  return [foot, pointAt(axes, bus, from), pointAt(axes, bus, to)];
+}
+
 /** The line as its structure draws it, between the final rectangles of its source and its topic. */
 export function drawLink(
   link: Link,
@@ -29,33 +44,14 @@ export function drawLink(
   lineShape: LineShape,
 ): CubicSegment[] {
   const foot = fromCenter(from, link.foot);
-  const lead = link.lead.map((point) => fromCenter(to, point));
-  const port = lead[0] ?? foot;
+  const port = link.lead[0] ? fromCenter(to, link.lead[0]) : foot;
   const radius = radiusFor(lineShape);
-  switch (link.kind) {
-    case "branch":
-    case "spine": {
-      const curve = sCurve(foot, port, isHorizontal(link.axes.flow) ? "x" : "y");
-      const fanned = shapeConnector(curve, lineShape);
-      return lead.length > 1 ? fanned.concat(polyline(lead, radius)) : fanned;
-    }
-    case "bus": {
-      const { axes } = link;
-      if (along(foot, axes.order) === along(port, axes.order))
-        return polyline([foot, ...lead], radius);
-      const start = along(foot, axes.flow);
-      const bus = start + Math.min(BUS_DISTANCE, (along(port, axes.flow) - start) / 2);
-      const onBus = (point: Point) => pointAt(axes, bus, along(point, axes.order));
-      return polyline([foot, onBus(foot), onBus(port), ...lead], radius);
-    }
-    case "stem":
-      return polyline([foot, turnOff(link, foot, port), ...lead], radius);
-    case "bone":
-      return polyline([foot, ...lead], radius);
-    case "brace":
-    case "cell":
-      return polyline(lead, radius);
+  if (link.kind !== "branch" && link.kind !== "spine") {
+    return polyline(approach(link, foot, port).concat(leadTo(to, link)), radius);
   }
+  const curve = sCurve(foot, port, isHorizontal(link.axes.flow) ? "x" : "y");
+  const fanned = shapeConnector(curve, lineShape);
+  return link.lead.length > 1 ? fanned.concat(polyline(leadTo(to, link), radius)) : fanned;
 }
 
 /** The line to a topic that was moved by hand: the structure's own for as long as that suits. */

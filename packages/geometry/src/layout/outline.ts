@@ -4,14 +4,17 @@ import type { Box } from "./axes";
 interface Step {
   end: number;
   reach: number;
+  farther: Step | undefined;
 }
 
 /**
- * One flank of a subtree. The steps run from far to near and are read through two shifts, so that
+ * One flank of a subtree. The steps are linked from near to far and are read through two shifts, so that
  * moving a flank, or putting a parent in front of it, takes constant time however deep it is.
  */
 interface Flank {
-  steps: Step[];
+  nearest: Step;
+  /** The end of the farthest step. */
+  end: number;
   shiftEnd: number;
   shiftReach: number;
 }
@@ -23,17 +26,19 @@ export interface Outline {
 }
 
 function push(flank: Flank, end: number, reach: number) {
-  flank.steps.push({ end: end - flank.shiftEnd, reach: reach - flank.shiftReach });
+  const farther = flank.nearest;
+  flank.nearest = { end: end - flank.shiftEnd, reach: reach - flank.shiftReach, farther };
 }
 
-const depthOf = (flank: Flank) => (flank.steps[0]?.end ?? 0) + flank.shiftEnd;
-const nearReach = (flank: Flank) => (flank.steps.at(-1)?.reach ?? 0) + flank.shiftReach;
+const depthOf = (flank: Flank) => flank.end + flank.shiftEnd;
+const nearReach = (flank: Flank) => flank.nearest.reach + flank.shiftReach;
+
+function straightFlank(end: number, reach: number): Flank {
+  return { nearest: { end, reach, farther: undefined }, end, shiftEnd: 0, shiftReach: 0 };
+}
 
 export function boxOutline({ u1, v0, v1 }: Box): Outline {
-  return {
-    before: { steps: [{ end: u1, reach: -v0 }], shiftEnd: 0, shiftReach: 0 },
-    after: { steps: [{ end: u1, reach: v1 }], shiftEnd: 0, shiftReach: 0 },
-  };
+  return { before: straightFlank(u1, -v0), after: straightFlank(u1, v1) };
 }
 
 export const outlineDepth = (outline: Outline) => depthOf(outline.before);
@@ -48,34 +53,37 @@ export function moveOutline({ before, after }: Outline, u: number, v: number) {
 /** How far `second` must move on so as just to touch `first`. */
 export function overlap({ after }: Outline, { before }: Outline): number {
   let most = Number.NEGATIVE_INFINITY;
-  let i = after.steps.length - 1;
-  let j = before.steps.length - 1;
-  for (;;) {
-    const a = i >= 0 && after.steps[i];
-    const b = j >= 0 && before.steps[j];
-    if (!a || !b) return most + after.shiftReach + before.shiftReach;
+  let a: Step | undefined = after.nearest;
+  let b: Step | undefined = before.nearest;
+  while (a && b) {
     most = Math.max(most, a.reach + b.reach);
-    const lead = a.end + after.shiftEnd - (b.end + before.shiftEnd);
-    if (lead <= 0) i--;
-    if (lead >= 0) j--;
+    const lead: number = a.end + after.shiftEnd - (b.end + before.shiftEnd);
+    if (lead <= 0) a = a.farther;
+    if (lead >= 0) b = b.farther;
   }
+  return most + after.shiftReach + before.shiftReach;
 }
 
 /** The flank seen when `front` hides the near part of `back`. Both are used up. */
 function cover(front: Flank, back: Flank): Flank {
   const depth = depthOf(front);
   if (depth >= depthOf(back)) return front;
-  while ((back.steps.at(-1)?.end ?? Number.POSITIVE_INFINITY) + back.shiftEnd <= depth) {
-    back.steps.pop();
+  let seen = back.nearest;
+  while (seen.farther && seen.end + back.shiftEnd <= depth) seen = seen.farther;
+  for (let step = front.nearest; step !== seen; step = step.farther) {
+    step.end = step.end + front.shiftEnd - back.shiftEnd;
+    step.reach = step.reach + front.shiftReach - back.shiftReach;
+    step.farther ??= seen;
   }
-  for (const { end, reach } of front.steps)
-    push(back, end + front.shiftEnd, reach + front.shiftReach);
+  back.nearest = front.nearest;
   return back;
 }
 
 /** The outline of two neighbours together. Both are used up. */
 export function joinOutlines(first: Outline, second: Outline): Outline {
-  return { before: cover(first.before, second.before), after: cover(second.after, first.after) };
+  first.before = cover(first.before, second.before);
+  first.after = cover(second.after, first.after);
+  return first;
 }
 
 /** Puts a parent's box, and its lines up to `linesEnd`, in front of its children. */

@@ -1,6 +1,6 @@
 import type { Point } from "@velmora/format";
 import type { CubicSegment, LayoutRect } from "../shapes";
-import type { RectsById } from "./types";
+import type { LayoutDecoration, RectsById } from "./types";
 
 /** Without a prototype, so that any topic id is a safe key. */
 export function emptyRecord<T>(): Record<string, T> {
@@ -24,29 +24,48 @@ export function moveSegments(segments: readonly CubicSegment[], { x, y }: Point)
   }));
 }
 
+/** A rectangle that grows around shapes as they are made, so that they need not be listed first. */
+interface Hull {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+export function emptyHull(): Hull {
+  return { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity };
+}
+
+export function coverRect(hull: Hull, { x, y, width, height }: LayoutRect) {
+  hull.left = Math.min(hull.left, x);
+  hull.top = Math.min(hull.top, y);
+  hull.right = Math.max(hull.right, x + width);
+  hull.bottom = Math.max(hull.bottom, y + height);
+}
+
+export function coverSegments(hull: Hull, segments: readonly CubicSegment[]) {
+  for (const { x1, y1, c1x, c1y, c2x, c2y, x2, y2 } of segments) {
+    hull.left = Math.min(hull.left, x1, c1x, c2x, x2);
+    hull.top = Math.min(hull.top, y1, c1y, c2y, y2);
+    hull.right = Math.max(hull.right, x1, c1x, c2x, x2);
+    hull.bottom = Math.max(hull.bottom, y1, c1y, c2y, y2);
+  }
+}
+
+export function hullRect({ left, top, right, bottom }: Hull): LayoutRect {
+  return { x: left, y: top, width: right - left, height: bottom - top };
+}
+
 /** The rectangle around some rectangles and the points of some segments; empty without any. */
 export function unionOf(
   rects: readonly LayoutRect[],
   segments: readonly CubicSegment[] = [],
 ): LayoutRect {
   if (rects.length + segments.length === 0) return { x: 0, y: 0, width: 0, height: 0 };
-  let left = Number.POSITIVE_INFINITY;
-  let top = Number.POSITIVE_INFINITY;
-  let right = Number.NEGATIVE_INFINITY;
-  let bottom = Number.NEGATIVE_INFINITY;
-  for (const { x, y, width, height } of rects) {
-    left = Math.min(left, x);
-    top = Math.min(top, y);
-    right = Math.max(right, x + width);
-    bottom = Math.max(bottom, y + height);
-  }
-  for (const { x1, y1, c1x, c1y, c2x, c2y, x2, y2 } of segments) {
-    left = Math.min(left, x1, c1x, c2x, x2);
-    top = Math.min(top, y1, c1y, c2y, y2);
-    right = Math.max(right, x1, c1x, c2x, x2);
-    bottom = Math.max(bottom, y1, c1y, c2y, y2);
-  }
-  return { x: left, y: top, width: right - left, height: bottom - top };
+  const hull = emptyHull();
+  for (const rect of rects) coverRect(hull, rect);
+  coverSegments(hull, segments);
+  return hullRect(hull);
 }
 
 export function boundsOfRects(rects: RectsById): LayoutRect {
@@ -65,8 +84,26 @@ export function nearestPoint({ x, y, width, height }: LayoutRect, point: Point):
   };
 }
 
-export function segmentsOf(lines: readonly { segments: readonly CubicSegment[] }[]) {
-  const all: CubicSegment[] = [];
-  for (const { segments } of lines) for (const segment of segments) all.push(segment);
-  return all;
+/** The shifts move fresh shapes in place: copying them costs as much as making them. */
+export function shiftRect(rect: LayoutRect, by: Point) {
+  rect.x += by.x;
+  rect.y += by.y;
+}
+
+export function shiftSegments(segments: readonly CubicSegment[], { x, y }: Point) {
+  for (const segment of segments) {
+    segment.x1 += x;
+    segment.y1 += y;
+    segment.c1x += x;
+    segment.c1y += y;
+    segment.c2x += x;
+    segment.c2y += y;
+    segment.x2 += x;
+    segment.y2 += y;
+  }
+}
+
+export function shiftDecoration({ segments, rect }: LayoutDecoration, by: Point) {
+  shiftSegments(segments, by);
+  if (rect) shiftRect(rect, by);
 }

@@ -1,5 +1,15 @@
 import type { Point } from "@velmora/format";
-import { type Axes, addPoints, along, type Box, ORIGIN, pointAt, toBox } from "./axes";
+import {
+  type Axes,
+  addPoints,
+  along,
+  type Box,
+  OPPOSITE,
+  ORIGIN,
+  pointAt,
+  reach,
+  toBox,
+} from "./axes";
 import type { Run } from "./groupFrames";
 import { moveRect, unionOf } from "./rects";
 import { framesOver, leadIn, place, type Topic } from "./topic";
@@ -9,11 +19,11 @@ import type { EdgeKind } from "./types";
 export interface Cluster {
   members: [Topic, ...Topic[]];
   /** Counted from the first member. */
-  runs: Run[];
+  runs: readonly Run[];
 }
 
 export function clustersOf({ children, runs }: Topic): Cluster[] {
-  if (runs.length === 0) return children.map((child) => ({ members: [child], runs: [] }));
+  if (runs.length === 0) return children.map((child) => ({ members: [child], runs }));
   const starting = new Map<number, number>();
   for (const { first, last } of runs) starting.set(first, Math.max(last, starting.get(first) ?? 0));
 
@@ -32,8 +42,9 @@ export function clustersOf({ children, runs }: Topic): Cluster[] {
   }
   for (const run of runs) {
     const cluster = clusterAt[run.first];
-    const start = cluster?.members[0].index ?? 0;
-    cluster?.runs.push({ ...run, first: run.first - start, last: run.last - start });
+    if (!cluster) continue;
+    const start = cluster.members[0].index;
+    cluster.runs = [...cluster.runs, { ...run, first: run.first - start, last: run.last - start }];
   }
   return clusters;
 }
@@ -49,7 +60,7 @@ export function attach(parent: Topic, child: Topic, kind: EdgeKind, axes: Axes) 
   const lead = child.link?.lead ?? leadIn(child, axes);
   child.link = { kind, axes, foot: ORIGIN, source: parent, lead };
   child.summarySide = axes.flow;
-  place(child, pointAt(axes, -toBox(axes, child.extent).u0, 0));
+  place(child, pointAt(axes, reach(child.extent, OPPOSITE[axes.flow]), 0));
 }
 
 /** Where a child's line reaches its subtree, measured from the parent's centre. */

@@ -39,22 +39,43 @@ export function polyline(points: readonly Point[], radius = 0): CubicSegment[] {
       segments.push(cubicThrough(bend, first, second, pen));
     } else pen = corner;
   }
-  return segments;
+  // A list grown by `push` keeps room for many more, and a map holds thousands of these.
+  return segments.slice();
+}
+
+/** From a brace's point at (`tip`, `middle`) to its end at (`ends`, `end`). `curl` has a sign. */
+function braceArm(
+  axes: Axes,
+  tip: number,
+  ends: number,
+  middle: number,
+  end: number,
+  curl: number,
+) {
+  const back = (tip + ends) / 2;
+  const inner = pointAt(axes, back, middle + curl);
+  const outer = pointAt(axes, back, end - curl);
+  return [
+    cubicThrough(
+      pointAt(axes, tip, middle),
+      pointAt(axes, back, middle),
+      pointAt(axes, back, middle + curl / 2),
+      inner,
+    ),
+    straightSegment(inner, outer),
+    cubicThrough(
+      outer,
+      pointAt(axes, back, end - curl / 2),
+      pointAt(axes, back, end),
+      pointAt(axes, ends, end),
+    ),
+  ];
 }
 
 /** A curly brace with its point at (`tip`, midway) and its two ends at (`ends`, v0 and v1). */
 export function curlyBrace(axes: Axes, tip: number, ends: number, v0: number, v1: number) {
-  const back = (tip + ends) / 2;
   const middle = (v0 + v1) / 2;
   const curl = Math.min(16, (v1 - v0) / 4);
-  const at = (u: number, v: number) => pointAt(axes, u, v);
-  const half = (end: number, way: number) => {
-    const [inner, outer] = [at(back, middle + way * curl), at(back, end - way * curl)];
-    return [
-      cubicThrough(at(tip, middle), at(back, middle), at(back, middle + (way * curl) / 2), inner),
-      straightSegment(inner, outer),
-      cubicThrough(outer, at(back, end - (way * curl) / 2), at(back, end), at(ends, end)),
-    ];
-  };
-  return [...half(v0, -1), ...half(v1, 1)];
+  const first = braceArm(axes, tip, ends, middle, v0, -curl);
+  return first.concat(braceArm(axes, tip, ends, middle, v1, curl));
 }

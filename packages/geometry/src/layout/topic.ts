@@ -1,10 +1,10 @@
 import type { Point } from "@velmora/format";
 import { unionRects } from "../boxes";
 import type { LayoutRect } from "../shapes";
-import { type Axes, OPPOSITE, pointAt, sizeAlong, toBox, toRect } from "./axes";
+import { type Axes, OPPOSITE, pointAt, reach, sizeAlong, toRect } from "./axes";
 import { frameRuns, type Run } from "./groupFrames";
 import type { Outline } from "./outline";
-import { moveRect, unionOf } from "./rects";
+import { coverRect, emptyHull, hullRect, moveRect, unionOf } from "./rects";
 import type { EdgeKind, LayoutDecoration, Side, SizedRow } from "./types";
 
 export interface Gap {
@@ -87,12 +87,14 @@ export function place(topic: Topic, { x, y }: Point) {
 }
 
 export function occupy(topic: Topic, rect: LayoutRect) {
-  topic.footprint = unionRects(topic.footprint, rect);
-  topic.extent = unionRects(topic.extent, rect);
+  const footprint = unionRects(topic.footprint, rect);
+  // Until it encloses children, a topic's extent is its footprint.
+  topic.extent = topic.extent === topic.footprint ? footprint : unionRects(topic.extent, rect);
+  topic.footprint = footprint;
 }
 
 export function decorate(topic: Topic, decoration: LayoutDecoration) {
-  topic.decorations = [...topic.decorations, decoration];
+  topic.decorations = topic.decorations.concat(decoration);
   if (decoration.rect) occupy(topic, decoration.rect);
   else occupy(topic, unionOf([], decoration.segments));
 }
@@ -119,7 +121,10 @@ export function partsBelow({ runs, children }: Topic): LayoutRect[] {
 
 export function encloseChildren(topic: Topic) {
   if (topic.children.length === 0) return;
-  topic.extent = unionRects(topic.extent, unionOf(partsBelow(topic)));
+  const hull = emptyHull();
+  for (const child of topic.children) coverRect(hull, moveRect(child.extent, child));
+  for (const { bounds } of framesOver(topic.runs, topic.children)) coverRect(hull, bounds);
+  topic.extent = unionRects(topic.extent, hullRect(hull));
 }
 
 const DETOUR = 16;
@@ -130,17 +135,17 @@ const DETOUR = 16;
  */
 export function leadIn(topic: Topic, axes: Axes): Point[] {
   const { flow, twoSided } = topic.structure;
-  const box = toBox(axes, topic.extent);
+  const start = -reach(topic.extent, OPPOSITE[axes.flow]);
   const blocked = flow === OPPOSITE[axes.flow] || (twoSided && flow === axes.flow);
   if (!blocked || topic.children.length === 0) {
     const edge = -halfAlong(topic, axes.flow);
     const end = pointAt(axes, edge, 0);
-    return box.u0 < edge ? [pointAt(axes, box.u0, 0), end] : [end];
+    return start < edge ? [pointAt(axes, start, 0), end] : [end];
   }
-  const lane = box.v0 - DETOUR;
-  occupy(topic, toRect(axes, { u0: box.u0, u1: 0, v0: lane - DETOUR, v1: lane }));
+  const lane = -reach(topic.extent, OPPOSITE[axes.order]) - DETOUR;
+  occupy(topic, toRect(axes, { u0: start, u1: 0, v0: lane - DETOUR, v1: lane }));
   return [
-    pointAt(axes, box.u0, lane),
+    pointAt(axes, start, lane),
     pointAt(axes, 0, lane),
     pointAt(axes, 0, -halfAlong(topic, axes.order)),
   ];

@@ -45,11 +45,12 @@ export function countNodeImages(
   assetsById?: NodeSizeOptions["assetsById"],
   assetDataUris?: NodeSizeOptions["assetDataUris"],
 ): number {
+  if (!node.assetIds?.length) return 0;
   const canBeDrawn = (id: string) => {
     const asset = assetsById?.get(id);
     return asset ? DRAWN_IMAGE_TYPES.includes(asset.mimeType) : Boolean(assetDataUris?.[id]);
   };
-  return node.assetIds?.filter(canBeDrawn).length ?? 0;
+  return node.assetIds.filter(canBeDrawn).length;
 }
 
 function countLines(title: string, fontSize: number, wrapWidth: number): number {

@@ -16,6 +16,9 @@ interface Branch {
   children: Branch[];
   /** The room that the subtree takes across the direction of growth. */
   span: number;
+  /** Where that room begins, and where the near edge of the topic lies. Set as it is stacked. */
+  start: number;
+  anchor: number;
 }
 
 function blockOf(branches: readonly Branch[]): number {
@@ -25,7 +28,7 @@ function blockOf(branches: readonly Branch[]): number {
 function growBranches(trees: readonly SizedRow[][], across: "width" | "height"): Branch[] {
   const path: Branch[] = [];
   const branches = trees.flat().map((row) => {
-    const branch = { row, children: [], span: 0 };
+    const branch = { row, children: [], span: 0, start: 0, anchor: 0 };
     path[row.depth - 1]?.children.push(branch);
     path[row.depth] = branch;
     return branch;
@@ -36,30 +39,32 @@ function growBranches(trees: readonly SizedRow[][], across: "width" | "height"):
   return branches.filter(({ row }) => row.depth === 0);
 }
 
+const centred = ({ start, span }: Branch, size: number) => start + (span - size) / 2;
+
 /** Stacks subtrees from `start` across the growth, with their near edges on `anchor`. */
 function stack(tops: readonly Branch[], side: Growth, start: number, anchor: number, gap: number) {
   const positions: NodePosition[] = [];
-  const pending: { branch: Branch; start: number; anchor: number }[] = [];
+  const pending: Branch[] = [];
   const queue = (branches: readonly Branch[], from: number, at: number, step: number) => {
     let cursor = from;
-    const entries = branches.map((branch) => {
-      const entry = { branch, start: cursor, anchor: at };
+    for (const branch of branches) {
+      branch.start = cursor;
+      branch.anchor = at;
       cursor += branch.span + step;
-      return entry;
-    });
-    for (const entry of entries.reverse()) pending.push(entry);
+    }
+    for (const branch of [...branches].reverse()) pending.push(branch);
   };
   queue(tops, start, anchor, gap);
   for (let next = pending.pop(); next; next = pending.pop()) {
-    const { row, span, children } = next.branch;
-    const { node, depth, width, height } = row;
-    const centred = (size: number) => next.start + (span - size) / 2;
+    const { node, depth, width, height } = next.row;
     const beside = side === "left" ? next.anchor - width : next.anchor;
-    const [x, y] = side === "down" ? [centred(width), next.anchor] : [beside, centred(height)];
+    const x = side === "down" ? centred(next, width) : beside;
+    const y = side === "down" ? next.anchor : centred(next, height);
     positions.push({ node, depth, x, y, width, height, side });
+    if (next.children.length === 0) continue;
     const step = (side === "down" ? height : width) + parentGap;
     const childAnchor = side === "left" ? next.anchor - step : next.anchor + step;
-    queue(children, centred(blockOf(children)), childAnchor, siblingGap);
+    queue(next.children, centred(next, blockOf(next.children)), childAnchor, siblingGap);
   }
   return positions;
 }

@@ -9,9 +9,8 @@ import { MAP_LAYOUT } from "@velmora/tokens";
 import { applyOffsetsToLayoutOutput } from "../layout/applyOffsets";
 import { boundsWithGroups, computeGroupsGeometry } from "../layout/groupsGeometry";
 import { layoutWithSpec } from "../layout/layoutWithSpec";
-import { moveRect, unionOf } from "../layout/rects";
+import { moveRect, shiftDecoration, shiftRect, shiftSegments, unionOf } from "../layout/rects";
 import type { SizedRow } from "../layout/types";
-import type { CubicSegment, LayoutRect } from "../shapes";
 import { canvasSize, type SizedSheet } from "./sheet";
 import type { Placement } from "./types";
 
@@ -42,32 +41,18 @@ function layOutTree(rows: readonly SizedRow[], sheet: SizedSheet, styling: Styli
 
 type Tree = ReturnType<typeof layOutTree>;
 
-/** Moves a tree's shapes in place: they are fresh, and copying them costs as much as making them. */
-function shiftTree(tree: Tree, { x, y }: Point) {
-  const shiftRect = (rect: LayoutRect | undefined) => {
-    if (!rect) return;
-    rect.x += x;
-    rect.y += y;
-  };
-  const shiftSegment = (segment: CubicSegment) => {
-    segment.x1 += x;
-    segment.y1 += y;
-    segment.c1x += x;
-    segment.c1y += y;
-    segment.c2x += x;
-    segment.c2y += y;
-    segment.x2 += x;
-    segment.y2 += y;
-  };
-  tree.positions.forEach(shiftRect);
-  tree.movedFrom.forEach(shiftRect);
-  for (const { segments } of tree.edges) segments.forEach(shiftSegment);
-  for (const { segments } of tree.decorations) segments.forEach(shiftSegment);
-  for (const { rect } of tree.decorations) shiftRect(rect);
-  for (const { rect, titleRect } of tree.boundaries) [rect, titleRect].forEach(shiftRect);
+function shiftTree(tree: Tree, by: Point) {
+  for (const position of tree.positions) shiftRect(position, by);
+  for (const rect of tree.movedFrom.values()) shiftRect(rect, by);
+  for (const { segments } of tree.edges) shiftSegments(segments, by);
+  for (const decoration of tree.decorations) shiftDecoration(decoration, by);
+  for (const { rect, titleRect } of tree.boundaries) {
+    shiftRect(rect, by);
+    if (titleRect) shiftRect(titleRect, by);
+  }
   for (const { boxRect, braceSegments } of tree.summaries) {
-    shiftRect(boxRect);
-    braceSegments.forEach(shiftSegment);
+    shiftRect(boxRect, by);
+    shiftSegments(braceSegments, by);
   }
 }
 

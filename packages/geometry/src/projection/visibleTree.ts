@@ -26,7 +26,10 @@ export function visibleTree(
       visited.add(node.id);
       const below = enter(row) ? children.get(node.id) : undefined;
       if (!below) continue;
-      for (const child of [...below].reverse()) pending.push({ node: child, depth: depth + 1 });
+      for (let at = below.length - 1; at >= 0; at--) {
+        const child = below[at];
+        if (child) pending.push({ node: child, depth: depth + 1 });
+      }
     }
   };
   const hideBelow = (id: string) => {
@@ -45,6 +48,8 @@ export function visibleTree(
   if (visited.size < nodes.length) for (const node of nodes) walk(node, show);
 
   const childCounts = new Map<string, number>();
-  for (const [id, list] of children) childCounts.set(id, list.length);
+  children.forEach((list, id) => {
+    childCounts.set(id, list.length);
+  });
   return { rows, hiddenCounts, childCounts };
 }

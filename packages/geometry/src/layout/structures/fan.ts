@@ -61,10 +61,11 @@ function pack(slots: readonly Slot[], axes: Axes, gap: number): Outline | undefi
     }
     slot.v = overlap(packed, outline) + gap;
     moveOutline(outline, 0, slot.v);
-    if (exact) {
+    if (!exact) caught.push(slot);
+    else if (caught.length > 0) {
       spread(caught, outline, gap);
       caught = [];
-    } else caught.push(slot);
+    }
     packed = joinOutlines(packed, outline);
   }
   return packed;
@@ -83,7 +84,8 @@ export function fanOut(topic: Topic, clusters: Cluster[], kind: FanKind, axes: A
     return { cluster, box: hangCluster(topic, cluster, kind, axes, gap.y), v: 0 };
   });
   const outline = pack(slots, axes, gap.y);
-  const [first, last] = [slots[0], slots.at(-1)];
+  const first = slots[0];
+  const last = slots.at(-1);
   const lastChild = last?.cluster.members.at(-1);
   if (!outline || !first || !last || !lastChild) return undefined;
 
@@ -93,7 +95,8 @@ export function fanOut(topic: Topic, clusters: Cluster[], kind: FanKind, axes: A
   const edge = halfAlong(topic, axes.flow);
   const linesEnd = edge + gap.x + Math.min(FLARE.most, Math.max(0, flare));
   const inset = slots.reduce((most, { box }) => Math.max(most, -box.u0), 0);
-  const [column, middle] = [linesEnd + inset, (from + to) / 2];
+  const column = linesEnd + inset;
+  const middle = (from + to) / 2;
 
   const foot = pointAt(axes, edge, 0);
   for (const { cluster, v } of slots) {

@@ -26,13 +26,17 @@ interface Cell {
   box: Box;
 }
 
+const UNDIVIDED: Box = { u0: 0, u1: 0, v0: 0, v1: 0 };
+
+function cellOf(topic: Topic, level: number): Cell {
+  return { topic, level, children: [], span: 0, box: UNDIVIDED };
+}
+
 /** The header and every cell under it, each after its parent. */
 function collectCells(header: Topic): [Cell, ...Cell[]] {
-  const cellOf = (topic: Topic, level: number): Cell => {
-    return { topic, level, children: [], span: 0, box: { u0: 0, u1: 0, v0: 0, v1: 0 } };
-  };
   const cells: [Cell, ...Cell[]] = [cellOf(header, -1)];
   for (const cell of cells) {
+    if (cell.topic.children.length === 0) continue;
     if (cell.topic !== header && cell.topic.standsApart) continue;
     cell.children = cell.topic.children.map((child) => cellOf(child, cell.level + 1));
     for (const child of cell.children) cells.push(child);
@@ -93,7 +97,8 @@ function settle(parent: Cell, parentRect: LayoutRect, axes: Axes) {
   for (const { topic, box } of parent.children) {
     const rect = toRect(axes, box);
     if (!topic.standsApart) resize(topic, rect);
-    const [center, content] = [rectCenter(rect), rectCenter(topic.extent)];
+    const center = rectCenter(rect);
+    const content = rectCenter(topic.extent);
     place(topic, { x: center.x - content.x - origin.x, y: center.y - content.y - origin.y });
     decorate(topic, { kind: "table-cell", rect: moveRect(ownRect(rect), content), segments: [] });
     const joint = nearestPoint(parentRect, pointAt(axes, box.u0, (box.v0 + box.v1) / 2));
@@ -106,7 +111,8 @@ function settle(parent: Cell, parentRect: LayoutRect, axes: Axes) {
 
 function tile(header: Topic, axes: Axes) {
   const cells = collectCells(header);
-  const [top, ...body] = cells;
+  const top = cells[0];
+  const body = cells.slice(1);
   const deepestFirst = [...body].reverse();
   for (const cell of deepestFirst) {
     cell.span = Math.max(sizeAlong(contentSize(cell), axes.order), childrenSpan(cell, axes));
@@ -120,12 +126,14 @@ function tile(header: Topic, axes: Axes) {
     axes.flow === "right"
       ? { u0: 0, u1: Math.max(end, header.width), v0: 0, v1: span }
       : { u0: 0, u1: end, v0: 0, v1: Math.max(span, header.width) };
-  for (const cell of cells) divide(cell, starts, top.box.u1);
+  const parents = body.filter(({ children }) => children.length > 0);
+  divide(top, starts, top.box.u1);
+  for (const cell of parents) divide(cell, starts, top.box.u1);
 
   const grid = toRect(axes, top.box);
   resize(header, { width: grid.width, height: header.height });
   settle(top, { ...grid, y: -header.height, height: header.height }, axes);
-  for (const cell of body) settle(cell, toRect(axes, cell.box), axes);
+  for (const cell of parents) settle(cell, toRect(axes, cell.box), axes);
   for (const { topic } of deepestFirst) if (!topic.standsApart) encloseChildren(topic);
   const frame = { ...ownRect(header), height: header.height + grid.height };
   decorate(header, { kind: "table-frame", rect: frame, segments: [], branchRootId: header.id });
