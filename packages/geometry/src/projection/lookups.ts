@@ -26,15 +26,22 @@ function metaOf(positions: readonly NodePosition[]): Record<string, NodeMeta> {
 
 /** Completes a projection with its records by id. */
 export function withLookups(
-  drawing: VisibleTree & Placement & { nodeWidth: number },
+  visible: VisibleTree,
+  drawing: Placement & { nodeWidth: number },
 ): TreeProjection {
-  const { rows, positions, movedFrom, layoutEdges } = drawing;
+  const { rows, hiddenCounts } = visible;
+  const { positions, movedFrom, layoutEdges } = drawing;
   let parents: ParentsById | undefined;
   let baseRects: RectsById | undefined;
   let placedRects: RectsById | undefined;
   let nodeMeta: Record<string, NodeMeta> | undefined;
   return {
     ...drawing,
+    rows,
+    hiddenCounts,
+    get childCounts() {
+      return visible.childCounts;
+    },
     get parents() {
       parents ??= parentsOf(rows);
       return parents;

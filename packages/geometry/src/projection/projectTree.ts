@@ -75,5 +75,5 @@ export function projectTree(
     structured && trees.length > 0
       ? structuredPlacement(sheet, { spec, lineShape, groups })
       : plainPlacement(sheet);
-  return withLookups({ ...visible, ...placement, nodeWidth: cap ?? nodeWidth });
+  return withLookups(visible, { ...placement, nodeWidth: cap ?? nodeWidth });
 }

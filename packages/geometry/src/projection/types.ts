@@ -43,7 +43,7 @@ export interface VisibleTree {
   rows: TreeRow[];
   /** How many descendants each collapsed topic hides. */
   hiddenCounts: Map<string, number>;
-  childCounts: Map<string, number>;
+  readonly childCounts: Map<string, number>;
 }
 
 export interface Placement {

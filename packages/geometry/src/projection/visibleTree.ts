@@ -22,8 +22,9 @@ export function visibleTree(
     const pending: TreeRow[] = [{ node: top, depth: 0 }];
     for (let row = pending.pop(); row; row = pending.pop()) {
       const { node, depth } = row;
-      if (visited.has(node.id)) continue;
-      visited.add(node.id);
+      // One look-up in place of two: they are the dearest part of a walk over a large sheet.
+      const known = visited.size;
+      if (visited.add(node.id).size === known) continue;
       const below = enter(row) ? children.get(node.id) : undefined;
       if (!below) continue;
       for (let at = below.length - 1; at >= 0; at--) {
@@ -47,9 +48,30 @@ export function visibleTree(
   if (root) walk(root, show);
   if (visited.size < nodes.length) for (const node of nodes) walk(node, show);
 
-  const childCounts = new Map<string, number>();
-  children.forEach((list, id) => {
-    childCounts.set(id, list.length);
-  });
-  return { rows, hiddenCounts, childCounts };
+  return withChildCounts(rows, hiddenCounts, nodes);
+}
+
+/** Only an outline reads the counts, so a map does not pay for them. */
+function withChildCounts(
+  rows: TreeRow[],
+  hiddenCounts: Map<string, number>,
+  nodes: readonly DocumentNode[],
+): VisibleTree {
+  let counts: Map<string, number> | undefined;
+  return {
+    rows,
+    hiddenCounts,
+    get childCounts() {
+      counts ??= countChildren(nodes);
+      return counts;
+    },
+  };
+}
+
+function countChildren(nodes: readonly DocumentNode[]): Map<string, number> {
+  const counts = new Map<string, number>();
+  for (const { parentId } of nodes) {
+    if (parentId) counts.set(parentId, (counts.get(parentId) ?? 0) + 1);
+  }
+  return counts;
 }
