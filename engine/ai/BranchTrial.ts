@@ -98,7 +98,10 @@ export class BranchTrial {
   }
 
   private attach(id: string, parentId: string, index: number | undefined): void {
-    this.changeChildren(parentId, (ids) => ids.toSpliced(index ?? ids.length, 0, id));
+    this.changeChildren(parentId, (ids) => {
+      const at = index ?? ids.length;
+      return [...ids.slice(0, at), id, ...ids.slice(at)];
+    });
     this.changeNode(id, () => ({ parentId }));
   }
 

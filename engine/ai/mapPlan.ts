@@ -19,7 +19,7 @@ const REFERENCE_BRANCH_TITLE = "参考原图";
 
 /** The chosen nodes that hang from the root, in outline order. No cycle can be reached from there. */
 function treeOf(nodes: AiMapNode[], isChosen: (node: AiMapNode) => boolean): Tree {
-  const firstOfId = new Map(nodes.toReversed().map((node) => [node.id, node]));
+  const firstOfId = new Map([...nodes].reverse().map((node) => [node.id, node]));
   const distinct = nodes.filter((node) => firstOfId.get(node.id) === node);
   const root =
     distinct.find(({ parentId }) => parentId === null) ??

@@ -54,7 +54,7 @@ function takeBack(transaction: Transaction, changes: readonly Change[]): void {
     !sameValue(transaction.replica.fields(change.key)[change.field], change.after);
   const isOf = (field: string, change: Change) => "field" in change && change.field === field;
   const keptNotes = new Set<string>();
-  for (const change of changes.toReversed()) {
+  for (const change of [...changes].reverse()) {
     if (isOf("noteFormat", change)) continue;
     if (!isRewritten(change)) transaction.revert([change]);
     else if (isOf("note", change)) keptNotes.add(change.key);

@@ -75,7 +75,7 @@ export function flatten<Node>(root: Node, childrenOf: (node: Node) => readonly N
   const waiting = [root];
   for (let node = waiting.pop(); node !== undefined; node = waiting.pop()) {
     nodes.push(node);
-    for (const child of childrenOf(node).toReversed()) waiting.push(child);
+    for (const child of [...childrenOf(node)].reverse()) waiting.push(child);
   }
   return nodes;
 }

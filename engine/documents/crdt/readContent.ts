@@ -33,7 +33,9 @@ function shownSheetKeys(replica: Replica): ItemKey[] {
   const all = replica.children(META);
   const shown = all.filter((key) => isSheetShown(replica, key));
   const removedAt = (key: ItemKey) => Number(replica.fields(key)[REMOVED] ?? 0);
-  return shown.length > 0 ? shown : all.toSorted((a, b) => removedAt(b) - removedAt(a)).slice(0, 1);
+  return shown.length > 0
+    ? shown
+    : [...all].sort((a, b) => removedAt(b) - removedAt(a)).slice(0, 1);
 }
 
 function readAssets(meta: Fields, sheets: Sheet[]): PortableAsset[] {

@@ -41,7 +41,7 @@ function readTopics(replica: Replica, rootKey: ItemKey, namedIds: ReadonlySet<st
     if (WITHDRAWN in fields) revived.push(key);
     parent?.children.push(topic);
     topics.set(id, topic);
-    for (const child of replica.children(key).toReversed()) waiting.push([child, topic]);
+    for (const child of [...replica.children(key)].reverse()) waiting.push([child, topic]);
     return topic;
   };
 

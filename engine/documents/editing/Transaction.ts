@@ -82,7 +82,7 @@ export class Transaction {
 
   /** Takes the changes back, except where someone else has written over them since. */
   revert(changes: readonly Change[]): void {
-    for (const change of changes.toReversed()) {
+    for (const change of [...changes].reverse()) {
       if ("field" in change) this.revertField(change);
       else this.revertMove(change);
     }

@@ -67,7 +67,8 @@ export function neighbourOf(topic: Topic, remains: (topic: Topic) => boolean): T
   for (let at = topic; at.parent; at = at.parent) {
     const siblings = at.parent.children;
     const near =
-      siblings.slice(0, at.order).findLast(remains) ?? siblings.slice(at.order + 1).find(remains);
+      siblings.slice(0, at.order).reverse().find(remains) ??
+      siblings.slice(at.order + 1).find(remains);
     if (near || remains(at.parent)) return near ?? at.parent;
   }
   return undefined;
