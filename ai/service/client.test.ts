@@ -1,5 +1,7 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
+import { createGate } from "@/tests/support/gate";
 import { MemoryStore } from "@/tests/support/memoryStore";
+import { setForeground } from "@/tests/support/platform/foreground";
 import { attachKeyValueStore } from "@/tests/support/platform/keyValueStore";
 import { uploadAiSourceOperation } from "../sources/upload";
 import { fetchAiOverview, getAiTask, pollAiTaskUntilTerminal } from "./client";
@@ -70,6 +72,25 @@ it("gives up on a body that stalls, and on a task that does not end", async () =
   const endless = expect(polling).rejects.toThrow("仍在后台进行");
   await vi.runAllTimersAsync();
   await endless;
+});
+
+it("does not give up on a request or a task for the time that the user was away", async () => {
+  vi.useFakeTimers();
+  const answers = [JOB, JOB, { ...JOB, status: "DELIVERED" }];
+  let held = Promise.resolve();
+  vi.stubGlobal("fetch", () => held.then(() => Response.json(answers.shift())));
+  const started = await getAiTask(account, "j");
+  const away = createGate();
+  held = away.opened;
+  const polling = pollAiTaskUntilTerminal(account, started, () => {});
+  await vi.advanceTimersByTimeAsync(5000);
+
+  setForeground(false);
+  await vi.advanceTimersByTimeAsync(600_000);
+  setForeground(true);
+  away.open();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect((await polling).status).toBe("DELIVERED");
 });
 
 it("keeps what it can of an overview", async () => {

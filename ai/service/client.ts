@@ -1,5 +1,6 @@
 import { type AiContext, type AiTaskType, isFiniteNumber, readAs, readEach } from "@velmora/format";
 import type { AiBranchAction, AiDetail, AiPurpose, CloudAccount } from "@velmora/model";
+import { startDeadline } from "@velmora/platform/deadline";
 import type * as v from "valibot";
 import { memberOf } from "@/cloud/service/answers";
 import { path } from "@/cloud/service/transport";
@@ -127,14 +128,20 @@ export async function pollAiTaskUntilTerminal(
   onUpdate: (job: AiJob) => void,
   signal?: AbortSignal,
 ): Promise<AiJob> {
-  const deadline = Date.now() + MAX_POLL_MS;
+  let expired = false;
+  const deadline = startDeadline(MAX_POLL_MS, () => {
+    expired = true;
+  });
   let job = started;
-  while (!TERMINAL_STATUSES.includes(job.status)) {
-    if (Date.now() > deadline)
-      throw new Error("AI 生成仍在后台进行，可稍后在 AI 任务列表中打开结果。");
-    await waitAbortable(POLL_INTERVAL_MS, signal);
-    job = await getAiTask(account, job.id, signal);
-    onUpdate(job);
+  try {
+    while (!TERMINAL_STATUSES.includes(job.status)) {
+      if (expired) throw new Error("AI 生成仍在后台进行，可稍后在 AI 任务列表中打开结果。");
+      await waitAbortable(POLL_INTERVAL_MS, signal);
+      job = await getAiTask(account, job.id, signal);
+      onUpdate(job);
+    }
+  } finally {
+    deadline.cancel();
   }
   return job;
 }

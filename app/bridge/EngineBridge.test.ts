@@ -1,5 +1,6 @@
 import { MAX_ENGINE_MESSAGE_CHARS } from "@velmora/format";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setForeground } from "@/tests/support/platform/foreground";
 import { EngineBridge } from "./EngineBridge";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -107,4 +108,32 @@ test("a replaced page is not heard, and each generation has its own watchdog", a
   expect(scripts.at(-1)).toContain('"id":"1:2"');
   bridge.stop();
   expect(await last).toBe("文档已关闭。");
+});
+
+test("time away counts neither against the start nor against a request", async () => {
+  const { post, ask, listener } = startBridge();
+  const stayAway = () => {
+    setForeground(false);
+    vi.advanceTimersByTime(600_000);
+    setForeground(true);
+  };
+  stayAway();
+  vi.advanceTimersByTime(19_000);
+  expect(listener.onFailure).not.toHaveBeenCalled();
+  post(READY);
+
+  const begunBefore = ask();
+  vi.advanceTimersByTime(10_000);
+  setForeground(false);
+  const begunAway = ask();
+  stayAway();
+  const timedOut = vi.fn();
+  void begunBefore.then(timedOut);
+  await vi.advanceTimersByTimeAsync(4999);
+  expect(timedOut).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(timedOut).toHaveBeenCalledWith("文档响应超时，当前输入已保留。请重试。");
+
+  post({ id: "0:2", ok: true, message: "到了" });
+  expect(await begunAway).toBe("到了");
 });

@@ -12,6 +12,7 @@ import {
   type ReplyBase,
   readReply,
 } from "@velmora/format";
+import { type Deadline, startDeadline } from "@velmora/platform/deadline";
 import type { EngineWebViewHandle } from "@velmora/platform/EngineWebView";
 
 export const REQUEST_TIMEOUT_MS = 15_000;
@@ -27,7 +28,7 @@ export interface EngineBridgeListener {
 interface PendingRequest {
   resolve(reply: EngineReply): void;
   reject(error: Error): void;
-  timer: ReturnType<typeof setTimeout>;
+  deadline: Deadline;
   /** The reply that the request named. */
   base: ReplyBase | undefined;
 }
@@ -45,7 +46,7 @@ export class EngineBridge {
   private requestSequence = 0;
   private readonly pendingRequests = new Map<string, PendingRequest>();
   private base: ReplyBase | undefined;
-  private watchdog: ReturnType<typeof setTimeout> | undefined;
+  private watchdog: Deadline | undefined;
   private readonly listener: EngineBridgeListener;
 
   constructor(listener: EngineBridgeListener) {
@@ -54,10 +55,10 @@ export class EngineBridge {
 
   /** Arms the readiness watchdog of the current generation. */
   start(): void {
-    clearTimeout(this.watchdog);
-    this.watchdog = setTimeout(() => {
+    this.watchdog?.cancel();
+    this.watchdog = startDeadline(READINESS_TIMEOUT_MS, () => {
       if (!this.engineReady) this.failEngine("文档准备超时，请重试。本机原数据已保留。");
-    }, READINESS_TIMEOUT_MS);
+    });
   }
 
   /** Begins the next generation. Requests that still wait end by their own time-outs. */
@@ -68,7 +69,7 @@ export class EngineBridge {
   }
 
   stop(): void {
-    clearTimeout(this.watchdog);
+    this.watchdog?.cancel();
     this.rejectPending("文档已关闭。");
   }
 
@@ -94,10 +95,10 @@ export class EngineBridge {
     };
 
     const reply = new Promise<EngineReply>((resolve, reject) => {
-      const timer = setTimeout(() => {
+      const deadline = startDeadline(timeoutMs, () => {
         this.take(id)?.reject(new Error("文档响应超时，当前输入已保留。请重试。"));
-      }, timeoutMs);
-      this.pendingRequests.set(id, { resolve, reject, timer, base });
+      });
+      this.pendingRequests.set(id, { resolve, reject, deadline, base });
       webView.injectJavaScript(`window.nativeEngineRequest(${JSON.stringify(request)}); true;`);
     });
     // The id ties the reply to this request, and so to its action.
@@ -147,7 +148,7 @@ export class EngineBridge {
   private take(id: string): PendingRequest | undefined {
     const pending = this.pendingRequests.get(id);
     this.pendingRequests.delete(id);
-    clearTimeout(pending?.timer);
+    pending?.deadline.cancel();
     return pending;
   }
 

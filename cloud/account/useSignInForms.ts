@@ -1,6 +1,6 @@
 import { DEFAULT_CLOUD_API_BASE } from "@velmora/storage";
 import { useForm } from "@velmora/ui";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { Keyboard } from "react-native";
 import type { AccountSheet } from "./sheetContext";
 
@@ -9,15 +9,22 @@ export type SignInTab = "login" | "register" | "reset" | "server";
 const RESEND_SECONDS = 60;
 const NO_SECRETS = { password: "", confirmation: "", code: "" };
 
+/** Goes by the clock, as the service does: no timer runs while the user is away reading the mail. */
 function useCountdown() {
   const [seconds, setSeconds] = useState(0);
+  const endsAt = useRef(0);
   const running = seconds > 0;
   useEffect(() => {
     if (!running) return;
-    const timer = setInterval(() => setSeconds((left) => Math.max(0, left - 1)), 1000);
+    const tick = () => setSeconds(Math.max(0, Math.round((endsAt.current - Date.now()) / 1000)));
+    const timer = setInterval(tick, 1000);
     return () => clearInterval(timer);
   }, [running]);
-  return [seconds, setSeconds] as const;
+  function start(from: number) {
+    endsAt.current = Date.now() + from * 1000;
+    setSeconds(from);
+  }
+  return [seconds, start] as const;
 }
 
 function newPasswordProblem(password: string, confirmation: string): string {
@@ -29,7 +36,7 @@ function newPasswordProblem(password: string, confirmation: string): string {
 export function useSignInForms(sheet: AccountSheet) {
   const { visible, model, actions, messages, runner, onClose } = sheet;
   const [tab, setTab] = useState<SignInTab>("login");
-  const [countdown, setCountdown] = useCountdown();
+  const [countdown, startCountdown] = useCountdown();
   const server = useForm(
     { base: model.cloudApiBase || DEFAULT_CLOUD_API_BASE },
     model.cloudApiBase,
@@ -85,7 +92,7 @@ export function useSignInForms(sheet: AccountSheet) {
 
   function codeSent(requestId: Partial<typeof values>, notice: string): void {
     set(requestId);
-    setCountdown(RESEND_SECONDS);
+    startCountdown(RESEND_SECONDS);
     messages.setNotice(notice);
   }
 

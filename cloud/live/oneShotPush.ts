@@ -1,7 +1,7 @@
 import type { CloudBundle } from "@velmora/format";
 import type { CloudAccount } from "@velmora/model";
+import { type Deadline, startDeadline } from "@velmora/platform/deadline";
 import { type CloudErrorKind, CloudSyncError, nonBlank } from "../service/errors";
-import { Timer } from "../timer";
 import {
   coversBatch,
   helloPayload,
@@ -73,7 +73,7 @@ export function pushCloudUpdateViaWebSocket(
     coversBatch(frame.payload, batchId);
 
   return new Promise((resolve, reject) => {
-    const timer = new Timer();
+    let deadline: Deadline | undefined;
     let updateSent = false;
     const socket = openSyncSocket(account, {
       onOpen: () => send("HELLO", `hello-${documentId}`, helloPayload([LORO_ENCODING])),
@@ -84,7 +84,8 @@ export function pushCloudUpdateViaWebSocket(
     awaitAnswer();
 
     function awaitAnswer() {
-      timer.arm(SYNC_PUSH_ACK_TIMEOUT_MS, () => finish(failure("WS_TIMEOUT")));
+      deadline?.cancel();
+      deadline = startDeadline(SYNC_PUSH_ACK_TIMEOUT_MS, () => finish(failure("WS_TIMEOUT")));
     }
 
     function send(kind: LiveSyncMessage["kind"], requestId: string, payload: Payload) {
@@ -108,7 +109,7 @@ export function pushCloudUpdateViaWebSocket(
     }
 
     function finish(outcome: CloudSyncError | string) {
-      timer.clear();
+      deadline?.cancel();
       socket.close();
       if (outcome instanceof CloudSyncError) reject(outcome);
       else resolve({ durableVersion: outcome });

@@ -1,5 +1,6 @@
 import { concatBytes } from "@velmora/format";
 import type { CloudAccount } from "@velmora/model";
+import { type Deadline, startDeadline } from "@velmora/platform/deadline";
 import { CloudSyncError, isRetryableCloudHttpError, readHttpError } from "./errors";
 
 const DEFAULT_DEADLINE_MS = 30_000;
@@ -62,21 +63,21 @@ function asTransportError(cause: unknown): CloudSyncError {
 }
 
 async function within<T>(deadlineMs: number, abort: AbortController, work: () => Promise<T>) {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const deadline = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => {
+  let deadline: Deadline | undefined;
+  const expired = new Promise<never>((_, reject) => {
+    deadline = startDeadline(deadlineMs, () => {
       // Fail first, so that the time-out is reported and not the abort.
       const message = "网络请求超时，本机内容已保留，请稍后重试。";
       reject(new CloudSyncError(message, { kind: "network", code: "TIMEOUT" }));
       abort.abort();
-    }, deadlineMs);
+    });
   });
   try {
-    return await Promise.race([deadline, work()]);
+    return await Promise.race([expired, work()]);
   } catch (failure) {
     throw asTransportError(failure);
   } finally {
-    clearTimeout(timer);
+    deadline?.cancel();
   }
 }
 

@@ -1,3 +1,5 @@
+import { type Deadline, startDeadline } from "@velmora/platform/deadline";
+
 const TIMEOUT_MS = 2000;
 /** How long a blurred field gets to report its final text before the last known one counts. */
 const SETTLE_MS = 80;
@@ -7,7 +9,7 @@ type Timer = ReturnType<typeof setTimeout>;
 interface EndRequest {
   resolve(text: string): void;
   reject(error: Error): void;
-  timeout: Timer;
+  deadline: Deadline;
 }
 
 /** Knows a field's text, and when its editing has really ended. */
@@ -43,7 +45,7 @@ export function createInputSession(initial: string, timeoutMs = TIMEOUT_MS): Inp
   function takeRequest() {
     const taken = request;
     cancelSettle();
-    if (taken) clearTimeout(taken.timeout);
+    taken?.deadline.cancel();
     request = sharedResult = undefined;
     return taken;
   }
@@ -68,7 +70,7 @@ export function createInputSession(initial: string, timeoutMs = TIMEOUT_MS): Inp
     if (sharedResult) return sharedResult;
     const result = new Promise<string>((resolve, reject) => {
       const giveUp = () => fail("输入尚未确认，已保留内容。请点回输入框后重试。");
-      request = { resolve, reject, timeout: setTimeout(giveUp, timeoutMs) };
+      request = { resolve, reject, deadline: startDeadline(timeoutMs, giveUp) };
     });
     sharedResult = result;
     try {
