@@ -5,6 +5,7 @@ import {
   ownValue,
   PRIVATE_SCOPE_PREFIX,
 } from "@velmora/format";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import {
   type AiActions,
   type AiSourceFile,
@@ -127,7 +128,10 @@ export function createQuoteOperations(ai: AiRuntime) {
         withDocument((document) =>
           ask(input, async (account) => {
             const context = await contextOf(core, account, document, nodeId);
-            const topic = context.nodes[0]?.title || document.title || "分支梳理";
+            const topic =
+              stripInlineMarkdownText(context.nodes[0]?.title ?? "") ||
+              document.title ||
+              "分支梳理";
             return { topic, context, nodeId };
           }),
         ),

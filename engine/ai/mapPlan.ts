@@ -5,6 +5,7 @@ import {
   type AiReferencePhoto,
   ownValue,
 } from "@velmora/format";
+import { literalTitle, stripInlineMarkdownText } from "@velmora/markdown";
 import { findSheet, findTopic, flatten } from "../documents/content";
 import type { SheetEditor } from "../documents/editing/SheetEditor";
 import { newDocumentId, newId } from "../documents/ids";
@@ -71,7 +72,10 @@ function addReferenceBranch(
       originalName: photo.asset.fileName,
     })),
   );
-  const children = photos.map((photo) => ({ title: photo.label, assetIds: [idOf(photo)] }));
+  const children = photos.map((photo) => ({
+    title: literalTitle(photo.label),
+    assetIds: [idOf(photo)],
+  }));
   return editor.add(parentId, { title: REFERENCE_BRANCH_TITLE, children });
 }
 
@@ -86,7 +90,10 @@ function asNewMap(library: Library, [root, ...below]: Tree, choices: Choices): P
   const apply: Plan["apply"] = ({ applicationId }) => {
     if (library.record(documentId)) refuse("DUPLICATE_ID", "这份草稿已经生成过脑图了。");
     const sheet = newSheet({ title: root.title }, { id: sheetId });
-    library.create({ ...newDocument(root.title.trim() || "AI 脑图", [sheet]), documentId });
+    library.create({
+      ...newDocument(stripInlineMarkdownText(root.title).trim() || "AI 脑图", [sheet]),
+      documentId,
+    });
     const applied = editRevertibly(library, { documentId, sheetId }, (editor) => {
       if (root.note) editor.update(sheet.rootId, { note: root.note, noteFormat: "markdown" });
       editor.setExtension(sheet.rootId, AI_EXTENSION, aiMark(applicationId));
@@ -135,7 +142,7 @@ export function planMap(library: Library, draft: AiDraftOf<"mindmap">, choices: 
     apply,
     preview: {
       taskType: "mindmap",
-      title: draft.title || tree[0].title,
+      title: draft.title || stripInlineMarkdownText(tree[0].title),
       planHash: digestOf(draft.id, documentId, sheetId, parentId, tree, choices.referencePhotos),
       targetDocumentId: documentId,
       targetSheetId: sheetId,

@@ -1,4 +1,5 @@
 // Building portable documents from nested topics, for everything that starts a map.
+
 import {
   FORMAT_NAME,
   FORMAT_VERSION,
@@ -6,6 +7,7 @@ import {
   type PortableDocument,
   type PortableSheet,
 } from "@velmora/format";
+import { pastedTitle } from "@velmora/markdown";
 import { flatten } from "./content";
 import type { TopicData } from "./crdt/items";
 import { newDocumentId, newId } from "./ids";
@@ -54,7 +56,7 @@ export function newDocument(title: string, sheets: PortableSheet[]): PortableDoc
 }
 
 const TAB_WIDTH = 4;
-const LINE = /^(\s*)(?:(#{1,6})\s+|[-*+•·](?:\s+|$)|\d{1,3}[.)]\s+|\d{1,3}、)?(.*)$/s;
+const LINE = /^(\s*)((#{1,6})\s+|[-*+•·](?:\s+|$)|\d{1,3}[.)]\s+|\d{1,3}、)?(.*)$/s;
 
 function widthOf(indent: string): number {
   return indent.replaceAll("\t", " ".repeat(TAB_WIDTH)).replaceAll("\u3000", "  ").length;
@@ -65,8 +67,8 @@ export function parseOutlineText(text: string): OutlineTopic[] {
   const top: OutlineTopic[] = [];
   const open: { depth: number; children: OutlineTopic[] }[] = [];
   for (const line of text.split(/\r\n|[\r\n]/)) {
-    const [, indent = "", hashes, rest = ""] = LINE.exec(line) ?? [];
-    const title = rest.trim();
+    const [, indent = "", marker, hashes, rest = ""] = LINE.exec(line) ?? [];
+    const title = marker ? rest.trim() : pastedTitle(rest.trim());
     if (!title) continue;
     // Every heading lies above every line that is none.
     const depth = hashes ? hashes.length - 7 : widthOf(indent);

@@ -1,4 +1,5 @@
 import { type ContentSearchHit, resolveEffectiveDocumentTitle } from "@velmora/format";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import type { Library, ReadableDocument } from "./Library";
 
 const MAX_HITS = 60;
@@ -22,7 +23,8 @@ function* hitsIn({ record, content, summary }: ReadableDocument, pattern: RegExp
   const documentTitle = resolveEffectiveDocumentTitle(content.title, summary.rootTitle);
   for (const sheet of content.sheets) {
     for (const topic of sheet.topics.values()) {
-      const { title, note } = topic.data;
+      const { note } = topic.data;
+      const title = stripInlineMarkdownText(topic.data.title);
       // The first root stands for the document, so a match in the document's title leads there.
       const snippet =
         (note && snippetOf(note.text, pattern)) ??

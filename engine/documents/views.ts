@@ -1,4 +1,5 @@
 // What the application is shown of a document.
+
 import {
   AI_EXTENSION,
   CURVE_EXTENSION,
@@ -16,6 +17,7 @@ import {
   resolveSheetLayout,
   STAGE_EXTENSION,
 } from "@velmora/format";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import * as v from "valibot";
 import type { DocumentContent, Sheet, Topic } from "./content";
 import type { TopicData } from "./crdt/items";
@@ -115,9 +117,11 @@ export function summarize(id: string, { sheets }: DocumentContent): DocumentSumm
   const { root } = sheets[0];
   return {
     id,
-    rootTitle: root.data.title,
+    rootTitle: stripInlineMarkdownText(root.data.title),
     nodeCount: sheets.reduce((count, { topics }) => count + topics.size, 0),
     sheetCount: sheets.length,
-    branches: root.children.slice(0, MAX_SUMMARY_BRANCHES).map(({ data }) => data.title),
+    branches: root.children
+      .slice(0, MAX_SUMMARY_BRANCHES)
+      .map(({ data }) => stripInlineMarkdownText(data.title)),
   };
 }

@@ -29,7 +29,8 @@ function writeSheet(sheet: PortableSheet, { markdownMode, includeNotes = true }:
   const separate = () => lines.length > 0 && lines.at(-1) !== "" && lines.push("");
 
   for (const { node, depth } of outlineOf(sheet)) {
-    const title = oneLine(node.title);
+    // A tag that is part of the text must not come back as a line end.
+    const title = oneLine(node.title.replace(/<(?=br ?\/?>)/gi, "&lt;"));
     const isHeading = depth < headingLevels;
     const margin = isHeading ? "" : "  ".repeat(depth - headingLevels);
     if (isHeading) {

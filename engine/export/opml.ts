@@ -1,12 +1,15 @@
 import type { FormatNode, PortableDocument, PortableSheet } from "@velmora/format";
+import { literalTitle, stripInlineMarkdownText } from "@velmora/markdown";
 import { escapeXml } from "../files/xml";
 import { outlineOf } from "./scope";
 
 /** `_note` is what other outliners use; the other names with an underscore are our own. */
 function attributesOf({ title, note, links = [] }: FormatNode, sheetTitle: string | undefined) {
   const [url, ...moreUrls] = links.map(({ href }) => href);
+  const text = stripInlineMarkdownText(title);
   const attributes = {
-    text: title,
+    text,
+    _markdown: literalTitle(text) === title ? undefined : title,
     _sheet: sheetTitle,
     _note: note?.text || undefined,
     _noteFormat: note?.text && note.format === "markdown" ? note.format : undefined,

@@ -9,6 +9,7 @@ import {
   readLayoutSpec,
   TessunError,
 } from "@velmora/format";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 
 export interface OutlineRow {
   node: FormatNode;
@@ -68,7 +69,10 @@ export function narrowToScope(
   const used = new Set(sheet.nodes.flatMap(({ assetIds }) => assetIds ?? []));
   return {
     ...document,
-    title: scope === "subtree" ? sheet.nodes[0]?.title || document.title : document.title,
+    title:
+      scope === "subtree"
+        ? stripInlineMarkdownText(sheet.nodes[0]?.title ?? "") || document.title
+        : document.title,
     sheets: [sheet],
     assets: document.assets.filter(({ id }) => used.has(id)),
   };

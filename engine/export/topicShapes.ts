@@ -17,11 +17,11 @@ import { clampText, wrapText } from "../drawing/wrap";
 
 const BADGE = { fontSize: 12, lineHeight: 17, gap: 4, opacity: 0.72 };
 
-function badgesOf({ note, links = [], markers = [] }: DocumentNode): string[] {
+function badgesOf({ note, noteFormat, links = [], markers = [] }: DocumentNode): string[] {
   const [link] = links;
   const further = links.length > 1 ? ` +${links.length - 1}` : "";
   return [
-    note?.trim() && `备注 ${summarizeNoteForBadge(note)}`,
+    note?.trim() && `备注 ${summarizeNoteForBadge(note, noteFormat)}`,
     link && `↗ ${shortLinkLabel(link)}${further}`,
     markers.slice(0, 2).join("  "),
   ].flatMap((badge) => badge || []);

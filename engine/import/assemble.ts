@@ -16,7 +16,14 @@ import { newDocument } from "../documents/outline";
 import { checkLimit } from "../files/limits";
 import { unreadable } from "../files/refusal";
 import { cleanText } from "../files/text";
-import type { ImportContext, SourceGroup, SourceSheet, SourceTopic } from "./source";
+import {
+  type ImportContext,
+  plainTitleOf,
+  type SourceGroup,
+  type SourceSheet,
+  type SourceTopic,
+  titleOf,
+} from "./source";
 import type { Warnings } from "./warnings";
 
 const DEFAULT_LAYOUT: LayoutSpec = { structure: "logic", direction: "right" };
@@ -29,7 +36,7 @@ interface Place {
 
 const tidy = (text: string | undefined) => cleanText(text ?? "").trim();
 
-const shortTitle = ({ title }: SourceTopic) => tidy(title.trimStart().slice(0, 80)).split("\n")[0];
+const shortTitle = (topic: SourceTopic) => tidy(plainTitleOf(topic).slice(0, 80)).split("\n")[0];
 
 const distinct = (links: NodeLink[]) => [
   ...new Map(links.map((link) => [`${link.href} ${link.label}`, link])).values(),
@@ -44,7 +51,7 @@ function checkSize(sheets: SourceSheet[]): void {
   );
   const topics = sheets.flatMap(({ root }) => flatten(root, ({ children }) => children));
   checkLimit("topics", topics.length);
-  const texts = topics.flatMap(({ title, note }) => [title, ...note]);
+  const texts = topics.flatMap(({ title, formulas = [], note }) => [title, ...formulas, ...note]);
   checkLimit(
     "characters",
     texts.reduce((sum, { length }) => sum + length, 0),
@@ -79,7 +86,7 @@ function toNode(topic: SourceTopic, place: Place, children: string[]): FormatNod
   };
   return {
     id: place.id,
-    title: tidy(topic.title),
+    title: titleOf(topic),
     children,
     ...(text && { note: { format: topic.noteFormat ?? "plain", text } }),
     ...(topic.links.length > 0 && { links: distinct(topic.links) }),

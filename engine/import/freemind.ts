@@ -26,6 +26,9 @@ interface Reading extends Required<Pick<SourceSheet, "groups" | "relations">> {
 const hooksOf = (node: XmlElement, name: string) =>
   elementsOf(node, "hook").filter(({ attributes }) => attributes.NAME === name);
 
+const formulasOf = (node: XmlElement) =>
+  elementsOf(node, "hook").flatMap(({ attributes }) => attributes.EQUATION ?? []);
+
 function addLink(topic: SourceTopic, address: string | undefined, warnings: Warnings): void {
   if (address?.startsWith("#")) topic.linkedRef = address.slice(1);
   else addAddress(topic, address, warnings);
@@ -38,6 +41,7 @@ function readRichContent(content: XmlElement, topic: SourceTopic, warnings: Warn
 
   if (type === "NODE") {
     topic.title = text;
+    if (contentType.endsWith("markdown")) topic.titleFormat = "markdown";
     warnings.add("richText");
   } else if (text.trim()) {
     topic.note.push(text);
@@ -56,6 +60,9 @@ function readContent(node: XmlElement, { warnings, known }: Reading): SourceTopi
 
   const topic = sourceTopic(TEXT ?? LOCALIZED_TEXT ?? original?.title ?? "", {
     ref: ID,
+    titleFormat:
+      node.attributes.FORMAT === "markdownPatternFormat" ? "markdown" : original?.titleFormat,
+    formulas: original?.formulas ?? formulasOf(node),
     note: [...(original?.note ?? [])],
     markers: elementsOf(node, "icon").flatMap(({ attributes }) => attributes.BUILTIN ?? []),
     style: readStyle({

@@ -118,7 +118,8 @@ export const importActions = {
     (library, source) => {
       const [warnings, images] = [new Warnings(), new ImageCollection()];
       const name = titleFromName(source.fileName);
-      const { format, document } = readSource(source, { name, warnings, images });
+      const isTextFile = /\.txt$/i.test(source.fileName ?? "");
+      const { format, document } = readSource(source, { name, isTextFile, warnings, images });
 
       const nodeCount = document.sheets.reduce((count, { nodes }) => count + nodes.length, 0);
       checkLimit("topics", nodeCount);

@@ -1,4 +1,5 @@
 import { LINK_PATTERN, type MarkdownMode, type NodeLink } from "@velmora/format";
+import { pastedTitle } from "@velmora/markdown";
 import { checkLimit } from "../files/limits";
 import {
   type ImportContext,
@@ -110,7 +111,21 @@ function addBody(topic: SourceTopic, body: Line[]): void {
   topic.noteFormat = "markdown";
 }
 
-function readOutline(text: string, mode: MarkdownMode | undefined, name: string) {
+/** A heading or a list item is Markdown. A bare line may well be plain text. */
+function topicOf({ kind, title }: Line, isTextFile: boolean): SourceTopic {
+  if (kind === "text" && isTextFile) return sourceTopic(title);
+  const written =
+    kind === "text"
+      ? pastedTitle(title)
+      : title.replace(/<br ?\/?>/gi, "\n").replace(/&lt;(?=br ?\/?>)/gi, "<");
+  return sourceTopic(written, { titleFormat: "markdown" });
+}
+
+function readOutline(
+  text: string,
+  mode: MarkdownMode | undefined,
+  { name, isTextFile }: ImportContext,
+) {
   const lines = readLines(text);
   const rankOf = rankingOf(lines, mode);
   const top = { topic: sourceTopic(""), rank: 0, body: [] as Line[] };
@@ -124,7 +139,7 @@ function readOutline(text: string, mode: MarkdownMode | undefined, name: string)
       continue;
     }
     while ((open.at(-1)?.rank ?? 0) >= rank) open.pop();
-    const entry = { topic: sourceTopic(line.title.replace(/<br ?\/?>/gi, "\n")), rank, body: [] };
+    const entry = { topic: topicOf(line, isTextFile), rank, body: [] };
     open.at(-1)?.topic.children.push(entry.topic);
     open.push(entry);
     all.push(entry);
@@ -141,7 +156,7 @@ function readOutline(text: string, mode: MarkdownMode | undefined, name: string)
 export function readMarkdown(
   text: string,
   mode: MarkdownMode | undefined,
-  { name }: ImportContext,
+  context: ImportContext,
 ): SourceSheet[] {
   checkLimit("lines", text.split("\n").length);
   const frontMatter = FRONT_MATTER.exec(text)?.[0] ?? "";
@@ -149,7 +164,7 @@ export function readMarkdown(
   const parts = [undefined, ...text.slice(frontMatter.length).split(SHEET_MARK)];
   const sheets: SourceSheet[] = [];
   for (let at = 0; at < parts.length; at += 2) {
-    const root = readOutline(parts[at + 1] ?? "", mode, name);
+    const root = readOutline(parts[at + 1] ?? "", mode, context);
     if (root) sheets.push({ title: parts[at], root });
   }
   if (frontMatter) sheets[0]?.root.note.push(frontMatter.slice(4, -5));

@@ -1,3 +1,4 @@
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import { elementAt, elementsOf, textOf, type XmlElement } from "../files/xml";
 import {
   addAddress,
@@ -11,7 +12,12 @@ import type { Warnings } from "./warnings";
 
 function readOutline(outline: XmlElement, warnings: Warnings): SourceTopic {
   const { text, title, _note, _noteFormat, description, url, htmlUrl, xmlUrl } = outline.attributes;
-  const topic = sourceTopic(text || title || "", {
+  const shown = text || title || "";
+  // Our own export keeps a title's marks beside its text, which another program may have changed.
+  const marked = outline.attributes._markdown;
+  const isMarked = marked !== undefined && stripInlineMarkdownText(marked) === shown;
+  const topic = sourceTopic(isMarked ? marked : shown, {
+    titleFormat: isMarked ? "markdown" : "plain",
     note: [_note, description].flatMap((paragraph) => paragraph || []),
     noteFormat: _noteFormat === "markdown" ? "markdown" : "plain",
     children: elementsOf(outline, "outline").map((child) => readOutline(child, warnings)),

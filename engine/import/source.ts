@@ -7,14 +7,20 @@ import {
   type NoteFormat,
   RGB_COLOR_PATTERN,
 } from "@velmora/format";
+import { literalTitle, stripInlineMarkdownText } from "@velmora/markdown";
 import type { ImageCollection } from "../files/images";
+import { cleanText } from "../files/text";
 import type { Warnings } from "./warnings";
 
 /** What every reader of a foreign format produces. Nothing in it has been checked yet. */
 export interface SourceTopic {
   /** The id in the file, by which relations and links name the topic. */
   ref?: string;
+  /** Plain text, unless `titleFormat` says otherwise. */
   title: string;
+  titleFormat?: NoteFormat;
+  /** LaTeX that follows the title. */
+  formulas?: string[];
   /** The paragraphs of the note. */
   note: string[];
   noteFormat?: NoteFormat;
@@ -50,6 +56,8 @@ export interface SourceSheet {
 export interface ImportContext {
   /** The file's name without its extension; empty when it says nothing. */
   name: string;
+  /** Its name ends in ".txt". */
+  isTextFile: boolean;
   warnings: Warnings;
   images: ImageCollection;
 }
@@ -57,6 +65,18 @@ export interface ImportContext {
 export function sourceTopic(title: string, fields: Partial<SourceTopic> = {}): SourceTopic {
   return { title, note: [], links: [], assetIds: [], markers: [], children: [], ...fields };
 }
+
+/** The title as a document stores it. */
+export function titleOf({ title, titleFormat, formulas = [] }: SourceTopic): string {
+  const text = cleanText(title).trim();
+  const tex = formulas.map(cleanText);
+  return titleFormat === "markdown"
+    ? `${text} ${literalTitle("", tex)}`.trim()
+    : literalTitle(text, tex);
+}
+
+/** The title where it names something else: a document, a summary, the end of a link. */
+export const plainTitleOf = (topic: SourceTopic) => stripInlineMarkdownText(titleOf(topic));
 
 /** An outline with one top-level topic has its root; any other gets one. */
 export function rootOver(topics: SourceTopic[], title: string): SourceTopic {

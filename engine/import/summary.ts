@@ -1,4 +1,4 @@
-import type { SourceGroup, SourceTopic } from "./source";
+import { plainTitleOf, type SourceGroup, type SourceTopic } from "./source";
 import type { Warnings } from "./warnings";
 
 function holdsMoreThanTitle(topic: SourceTopic): boolean {
@@ -16,7 +16,7 @@ export function addSummary(
   content: SourceTopic,
   into: { groups: SourceGroup[]; warnings: Warnings },
 ): void {
-  into.groups.push({ kind: "summary", ...run, title: content.title });
+  into.groups.push({ kind: "summary", ...run, title: plainTitleOf(content) });
   if (!holdsMoreThanTitle(content)) return;
   content.title ||= "概要";
   parent.children.push(content);

@@ -94,8 +94,8 @@ function addNotes(topic: SourceTopic, written: XmindTopic, { warnings }: Reading
 function readContent(written: XmindTopic, reading: Reading): SourceTopic {
   const properties = written.style?.properties ?? {};
   const formulas = written.extensions?.flatMap(({ content }) => content?.content || []) ?? [];
-  const title = [written.title, ...formulas.map((latex) => `$${latex}$`)].filter(Boolean).join(" ");
-  const topic = sourceTopic(title, {
+  const topic = sourceTopic(written.title ?? "", {
+    formulas,
     ref: written.id,
     markers: written.markers?.flatMap(({ markerId }) => markerId ?? []) ?? [],
     layout: readLayout(written.structureClass, reading),

@@ -94,7 +94,10 @@ export function viewStage(draft: Draft, source: StageSource): StageView {
     sheetId: source.sheetId,
     title:
       draft.ownTitle ??
-      resolveSheetEntryTitle({ title: source.title, rootTitle: source.root?.title }),
+      resolveSheetEntryTitle({
+        title: source.title,
+        rootTitle: stripInlineMarkdownText(source.root?.title ?? ""),
+      }),
     themeId: draft.themeId,
     themes: draft.themes,
     routes: draft.routes.map((route) =>

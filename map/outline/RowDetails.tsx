@@ -82,7 +82,7 @@ export function RowDetails(props: RowDetailsProps) {
   const { node, frame, handlers } = props;
   const { colors, styles: shared } = frame;
   const styles = stylesOf(colors);
-  const noteText = stripMarkdownSnippet(node.note);
+  const noteText = stripMarkdownSnippet(node);
   const link = node.links?.[0];
   // The palette's inks may not be legible on a topic's own background.
   const inkOr = (color: string) =>

@@ -72,7 +72,7 @@ interface TopicBadgesProps extends ChipProps {
 export function TopicBadges({ node, imagesPending, ...chip }: TopicBadgesProps) {
   const { id, hasAiData, style } = node;
   const isPrivate = node.stageVisibility === "private";
-  const line = stripMarkdownSnippet(node.note);
+  const line = stripMarkdownSnippet(node);
   const link = node.links?.[0];
   const markers = [...new Set(node.markers?.slice(0, SHOWN_MARKERS))];
   if (!(isPrivate || hasAiData || line || imagesPending || link || markers.length > 0)) return null;

@@ -11,6 +11,6 @@ export function spokenTitle({ title }: DocumentNode): string {
 }
 
 /** The line that stands for a note. It is empty only when the note is blank. */
-export function stripMarkdownSnippet(note: string | undefined): string {
-  return note?.trim() ? summarizeNoteForBadge(note) || "查看备注" : "";
+export function stripMarkdownSnippet({ note, noteFormat }: DocumentNode): string {
+  return note?.trim() ? summarizeNoteForBadge(note, noteFormat) || "查看备注" : "";
 }

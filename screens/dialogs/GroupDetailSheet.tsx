@@ -1,5 +1,6 @@
 import type { DocumentGroup, EngineDocument, GroupRef, SummaryPatch } from "@velmora/format";
 import { formatGroupRangeLabel } from "@velmora/geometry";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import {
   AlertLine,
   Card,
@@ -72,7 +73,7 @@ function GroupSheet({
     <SheetShell
       {...shell}
       title={kind === "boundary" ? "外框设置" : "概要设置"}
-      subtitle={`覆盖范围：${formatGroupRangeLabel(document.nodes, record)}`}
+      subtitle={`覆盖范围：${formatGroupRangeLabel(document.nodes, record, stripInlineMarkdownText)}`}
       widePresentation="popover"
       wideMaxWidth={440}
       testID="jor-group-detail-modal"

@@ -1,5 +1,6 @@
 import type { DocumentGroup, DocumentNode } from "@velmora/format";
 import { siblingsOfParent } from "@velmora/geometry";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import { Card, Chip, type PresentationFrame, SectionLabel } from "@velmora/ui";
 import { useMemo, useRef } from "react";
 import { FlatList, StyleSheet, Text } from "react-native";
@@ -77,7 +78,7 @@ function SiblingStrip({ siblings, chosen, testIDPrefix, onChoose, ...chip }: Sib
       renderItem={({ item, index }) => (
         <Chip
           {...chip}
-          label={item.title.trim() || "未命名"}
+          label={stripInlineMarkdownText(item.title).trim() || "未命名"}
           testID={testIDPrefix + item.id}
           selected={index === chosen}
           onPress={() => onChoose(index)}

@@ -1,4 +1,5 @@
 import type { DocumentNode, EngineDocument } from "@velmora/format";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import {
   AlertLine,
   EmptyBox,
@@ -63,7 +64,11 @@ function MoveSheet({ moving, document, actions, onMovedBatch, ...panel }: MoveSh
       <SheetHeader
         frame={frame}
         title={single ? "移动分支到其他父节点" : "批量移动到其他父节点"}
-        subtitle={single ? single.title || "当前分支" : `已选 ${nodeIds.length} 个分支`}
+        subtitle={
+          single
+            ? stripInlineMarkdownText(single.title) || "当前分支"
+            : `已选 ${nodeIds.length} 个分支`
+        }
         compact={useCompactHeight()}
         leftAction={{ label: "关闭", testID: "jor-move-node-modal-close", onPress: onClose }}
       />
@@ -92,7 +97,7 @@ function MoveSheet({ moving, document, actions, onMovedBatch, ...panel }: MoveSh
             style={[sheetStyles.card, surfaces(frame.colors).softCard]}
           >
             <Text numberOfLines={2} style={[styles.title, { color: frame.colors.textPrimary }]}>
-              {title || "无标题节点"}
+              {stripInlineMarkdownText(title) || "无标题节点"}
               {id === rootId && "（中心主题）"}
             </Text>
           </Tappable>

@@ -1,4 +1,5 @@
 import type { DocumentRelation, EngineDocument } from "@velmora/format";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import type { Outcome } from "@velmora/model";
 import {
   AlertLine,
@@ -42,7 +43,8 @@ export function RelationDetailSheet({
     setError("");
   }, [visible, relation, setError]);
 
-  const titleOf = (nodeId: string) => document.nodes.find((node) => node.id === nodeId)?.title;
+  const titleOf = (nodeId: string) =>
+    stripInlineMarkdownText(document.nodes.find((node) => node.id === nodeId)?.title ?? "");
   const jump = (nodeId: string, prefix: string, testID: string) => (
     <Chip
       frame={frame}

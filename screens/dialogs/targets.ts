@@ -1,10 +1,15 @@
 import type { DocumentNode } from "@velmora/format";
 import { childrenByParent, withDescendants } from "@velmora/geometry";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 
 /** The topics whose title holds the search text, in any letter case. A blank search keeps all. */
 export function searchTitles(nodes: readonly DocumentNode[], search: string) {
   const query = search.trim().toLocaleLowerCase();
-  return query ? nodes.filter(({ title }) => title.toLocaleLowerCase().includes(query)) : nodes;
+  return query
+    ? nodes.filter(({ title }) =>
+        stripInlineMarkdownText(title).toLocaleLowerCase().includes(query),
+      )
+    : nodes;
 }
 
 /** The topics that could become the parent of the moving ones: all but those and their descendants. */

@@ -43,7 +43,9 @@ function matching(nodes: DocumentNode[], search: string): DocumentNode[] {
   const wanted = search.trim().toLocaleLowerCase();
   if (!wanted) return nodes;
   return nodes.filter(({ title, note }) =>
-    [title, note].some((text) => text?.toLocaleLowerCase().includes(wanted)),
+    [stripInlineMarkdownText(title), note].some((text) =>
+      text?.toLocaleLowerCase().includes(wanted),
+    ),
   );
 }
 
@@ -54,13 +56,16 @@ function NodeSearch({ theme, document, stage, busy, onSelectNode }: StageSourceP
   const titles = useMemo(() => new Map(nodes?.map(({ id, title }) => [id, title])), [nodes]);
   const { inset, hint, centered } = stageStyles(theme);
 
-  function renderNode({ id, title, note, parentId }: DocumentNode) {
+  function renderNode({ id, title, note, noteFormat, parentId }: DocumentNode) {
     const parentTitle = parentId && titles.get(parentId);
     return (
       <ListRow
         theme={theme}
         title={stripInlineMarkdownText(title) || "（无标题节点）"}
-        detail={dotted(parentTitle && `上级：${parentTitle}`, note && summarizeNoteForBadge(note))}
+        detail={dotted(
+          parentTitle && `上级：${stripInlineMarkdownText(parentTitle)}`,
+          note && summarizeNoteForBadge(note, noteFormat),
+        )}
         trailing={<UiIcon name="add" size={18} color={theme.accent} />}
         testID={`jor-stage-source-node-${id}`}
         disabled={busy}

@@ -1,3 +1,4 @@
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import {
   Chip,
   ChipRow,
@@ -71,7 +72,7 @@ function SelectionStrip({ frame, state: { document, included, toggleIncluded } }
               key={id}
               frame={frame}
               role="checkbox"
-              label={`${included.has(id) ? "✓ " : "○ "}${title.trim() || "未命名节点"}`}
+              label={`${included.has(id) ? "✓ " : "○ "}${stripInlineMarkdownText(title).trim() || "未命名节点"}`}
               testID={`photo-review-node-toggle-${id}`}
               selected={included.has(id)}
               onPress={() => toggleIncluded(id)}

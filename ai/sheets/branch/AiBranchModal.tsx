@@ -1,4 +1,5 @@
 import type { DocumentNode } from "@velmora/format";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import type { AiBranchAction, AiDetail } from "@velmora/model";
 import {
   Chip,
@@ -137,7 +138,7 @@ export function AiBranchModal(sheet: AiSheetProps & { targetNode: DocumentNode }
       {...task}
       sheet={sheet}
       title="AI 分支扩展与整理"
-      subtitle={targetNode.title || "当前分支"}
+      subtitle={stripInlineMarkdownText(targetNode.title) || "当前分支"}
       wideMaxWidth={560}
       testID="jor-ai-branch-modal"
     >

@@ -1,3 +1,4 @@
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import type { ActiveAiDraft } from "@velmora/model";
 import {
   ButtonRow,
@@ -46,11 +47,10 @@ function outlineOf({ taskType, stagePreview, groups, previewNodes = [] }: Active
   return {
     fallbackTitle: "新建脑图",
     size: `共 ${previewNodes.length} 个节点`,
-    rows: previewNodes
-      .slice(0, MAX_ROWS)
-      .map(({ id, parentId, title }) =>
-        parentId ? { id, text: `· ${title}`, look: "topic" } : { id, text: title, look: "centre" },
-      ),
+    rows: previewNodes.slice(0, MAX_ROWS).map(({ id, parentId, title }) => {
+      const text = stripInlineMarkdownText(title);
+      return parentId ? { id, text: `· ${text}`, look: "topic" } : { id, text, look: "centre" };
+    }),
   };
 }
 

@@ -1,4 +1,5 @@
 // Ways to start a map, and to get a thought into one.
+
 import {
   INBOX_TITLE,
   LINK_PATTERN,
@@ -7,6 +8,7 @@ import {
   type PortableDocument,
   resolveEffectiveDocumentTitle,
 } from "@velmora/format";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import * as v from "valibot";
 import { changing, reading } from "../../handler";
 import { exampleDocument } from "../catalog/example";
@@ -170,7 +172,10 @@ export const startActions = {
         nodeId,
         extras: {
           capturedDocumentId: documentId,
-          capturedDocumentTitle: resolveEffectiveDocumentTitle(title, root.data.title),
+          capturedDocumentTitle: resolveEffectiveDocumentTitle(
+            title,
+            stripInlineMarkdownText(root.data.title),
+          ),
           capturedSheetId: sheetId,
         },
       };

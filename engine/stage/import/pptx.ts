@@ -1,4 +1,5 @@
 import type { StageAsset } from "@velmora/format";
+import { literalTitle } from "@velmora/markdown";
 import { isArchive, openArchive } from "../../files/archive";
 import { ImageCollection } from "../../files/images";
 import { unreadable } from "../../files/refusal";
@@ -104,7 +105,7 @@ function sceneOf(slide: OfficePart, deck: OfficePackage, pictures: Pictures): Dr
     .filter((item) => item !== heading)
     .flatMap((item) => blocksOf(item, slide, deck, pictures));
   const isImage = ({ role }: DraftBlock) => role === "image";
-  return createScene([createBlock("title", literal(title.replace(/\s+/g, " "))), ...body], {
+  return createScene([createBlock("title", literalTitle(title.replace(/\s+/g, " "))), ...body], {
     layout: body.some(isImage) && !body.every(isImage) ? "evidence" : "thesis",
     speakerNotes: notesOf(slide, deck),
   });

@@ -46,7 +46,7 @@ it.each([
 ])("covers and labels %j", (range, covered, label) => {
   expect(collectGroupCoveredIds(nodes, range).sort()).toEqual(covered);
   expect(groupsCoveringNode(nodes, [range], "a1")).toEqual(covered.includes("a1") ? [range] : []);
-  expect(formatGroupRangeLabel(nodes, range)).toBe(label);
+  expect(formatGroupRangeLabel(nodes, range, (title) => title)).toBe(label);
 });
 
 it.each([

@@ -120,11 +120,15 @@ export function findInnermostGroupForNodes(
   return innermost;
 }
 
-/** Reads like "设计 ～ 测试", in sibling order. */
-export function formatGroupRangeLabel(nodes: Nodes, group: GroupRange): string {
+/** Reads like "设计 ～ 测试", in sibling order. `plain` takes the marks out of a title. */
+export function formatGroupRangeLabel(
+  nodes: Nodes,
+  group: GroupRange,
+  plain: (title: string) => string,
+): string {
   const { parentId, startNodeId, endNodeId } = group;
   const titleOf = (id: string) =>
-    nodes.find((node) => node.id === id)?.title.trim() || "未命名主题";
+    plain(nodes.find((node) => node.id === id)?.title ?? "").trim() || "未命名主题";
   if (parentId === null || startNodeId === endNodeId) return titleOf(startNodeId);
   const reversed = runOf(siblingsOfParent(nodes, parentId), group)[0]?.id === endNodeId;
   const ends = reversed ? [endNodeId, startNodeId] : [startNodeId, endNodeId];

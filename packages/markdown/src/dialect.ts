@@ -11,6 +11,7 @@ import { gfmTaskListItem } from "micromark-extension-gfm-task-list-item";
 import { math } from "micromark-extension-math";
 import type { Code, Construct, Extension } from "micromark-util-types";
 
+const ASTERISK = "*".charCodeAt(0);
 const DOLLAR = "$".charCodeAt(0);
 
 /** Between single dollars a formula touches both signs and no digit follows: "$5 到 $10" is money. */
@@ -35,6 +36,21 @@ function formulas(): Extension {
   const { flow, text } = math();
   return { flow, text: { [DOLLAR]: [text?.[DOLLAR] ?? []].flat().map(exceptMoney) } };
 }
+
+const isAsciiWord = (code: Code) => code !== null && /[A-Za-z\d]/.test(String.fromCharCode(code));
+
+/** Reads the asterisks of "2*3*4" as text, before they can be taken for emphasis. */
+const timesSign: Construct = {
+  tokenize(effects, ok, nok) {
+    if (!isAsciiWord(this.previous)) return nok;
+    return (asterisk) => {
+      effects.enter("data");
+      effects.consume(asterisk);
+      effects.exit("data");
+      return (next) => (isAsciiWord(next) ? ok(next) : nok(next));
+    };
+  },
+};
 
 // Single tildes are how Chinese writes ranges: "3~5 天".
 const inlineMarks = () => [
@@ -77,7 +93,12 @@ export function readNote(text: string): Root {
 /** Gives paragraphs only: a title such as "1. 背景" is no list. */
 export function readTitle(text: string): Root {
   return fromMarkdown(text, {
-    extensions: [...inlineMarks(), { disable: { null: BLOCK_CONSTRUCTS } }],
+    extensions: [
+      ...inlineMarks(),
+      { text: { [ASTERISK]: timesSign } },
+      // A line end is a break anyway, so a backslash before it ends a path.
+      { disable: { null: [...BLOCK_CONSTRUCTS, "hardBreakEscape"] } },
+    ],
     mdastExtensions: [gfmStrikethroughFromMarkdown(), mathFromMarkdown()],
   });
 }

@@ -1,5 +1,7 @@
 export * from "./latex";
 export type * from "./nodes";
 export * from "./parse";
-export * from "./plainText";
+export { stripMarkdownText, summarizeNoteForBadge } from "./plainText";
+export { hasMarkdownOrMathSyntax } from "./syntax";
 export * from "./tasks";
+export * from "./titles";

@@ -1,6 +1,8 @@
 import { describe, expect, test } from "vitest";
+import { seededRandom } from "@/tests/support/random";
 import {
   hasMarkdownOrMathSyntax,
+  literalTitle,
   type MarkdownInline,
   parseMarkdownBlocks,
   parseMarkdownInline,
@@ -32,6 +34,9 @@ describe("titles", () => {
     ["面积$a_1*b_2*c$与$$x$$", "面积math(a_1*b_2*c)与display(x)"],
     ["$5 到 $10，或 $x$", "$5 到 $10，或 math(x)"],
     ["[**官网**](https://a.example)![图](b.png)", "link(strong(官网))image(b.png)"],
+    ["2*3*4 是*积*，a**b**c", "2*3*4 是em(积)，astrong(b)c"],
+    ["**路径** C:\\Users\\*.txt\\\n`\\*`", "strong(路径) C:\\Users\\*.txt\\⏎code(\\*)"],
+    ["**价** \\$5\\*", "strong(价) $5*"],
     ["List<T> *x*<br>y", "List<T> em(x)⏎y"],
   ])("%j has marks", (title, expected) => {
     expect(hasMarkdownOrMathSyntax(title)).toBe(true);
@@ -45,6 +50,44 @@ describe("titles", () => {
       expect(sketch(parseMarkdownInline(title))).toBe(title);
     },
   );
+
+  test.each([
+    "2*3*4=24",
+    "a*b 与 c*d",
+    "1. 路径 C:\\Users\\*.txt",
+    "C:\\a\\*.c D:\\b\\*.h",
+    "- a &amp; b",
+  ])("%j keeps every character, and needs no escapes", (title) => {
+    expect(sketch(parseMarkdownInline(title))).toBe(title);
+    expect(literalTitle(title)).toBe(title);
+  });
+
+  test("any text can be made a title that shows it as it stands, also before a formula", () => {
+    const random = seededRandom(5);
+    const pieces = [
+      ..."*_~`$\\[]()<>&!# \na1中.",
+      "**",
+      "__",
+      "~~",
+      "](",
+      "<br>",
+      "&lt;",
+      "<http://a>",
+    ];
+    for (let round = 0; round < 1000; round += 1) {
+      const length = random.int(1, 9);
+      const written = Array.from({ length }, () => pieces[random.int(0, pieces.length - 1)]).join(
+        "",
+      );
+      expect(sketch(parseMarkdownInline(literalTitle(written)))).toBe(
+        written.replaceAll("\n", "⏎"),
+      );
+      const line = written.replaceAll("\n", "").trim();
+      expect(sketch(parseMarkdownInline(literalTitle(line, ["x_1"])))).toBe(
+        `${line} math(x_1)`.trim(),
+      );
+    }
+  });
 
   test("stripping keeps the words", () => {
     expect(stripInlineMarkdownText("**重点：**[看](https://a.example) `x` $y$")).toBe(
@@ -95,6 +138,7 @@ describe("notes", () => {
   test("a summary is one short line without marks", () => {
     expect(summarizeNoteForBadge("# 计划\n\n- [ ] **设计**\n- 开发")).toBe("计划 设计 开发");
     expect(summarizeNoteForBadge("😀".repeat(500))).toBe(`${"😀".repeat(60)}…`);
+    expect(summarizeNoteForBadge("__init__\n*.tar.*", "plain")).toBe("__init__ *.tar.*");
     expect(summarizeNoteForBadge("---")).toBe("");
   });
 });

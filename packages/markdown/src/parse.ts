@@ -1,6 +1,7 @@
 import type { ListItem, Nodes, PhrasingContent, RootContent, TableRow } from "mdast";
 import { readNote, readTitle } from "./dialect";
 import type { MarkdownBlock, MarkdownInline, MarkdownListItem } from "./nodes";
+import { hasInlineSyntax } from "./syntax";
 
 /** Deeper nesting is shown as typed: views that deep would overflow Android's drawing stack. */
 const MAX_DEPTH = 12;
@@ -11,6 +12,7 @@ interface Scope {
   definitions: ReadonlyMap<string, string>;
   depth: number;
   linksBareAddresses: boolean;
+  isTitle?: boolean;
 }
 
 const BREAK: MarkdownInline = { type: "break" };
@@ -33,6 +35,11 @@ function textRun(text: string): MarkdownInline[] {
     .map((value) => (value === "\n" ? BREAK : { type: "text", value }));
 }
 
+const ESCAPE = /\\([!-/:-@[-`{-~])/g;
+
+/** Where one backslash escapes nothing, as in "C:\Users\*.txt", they all are part of the text. */
+const usesBackslashes = (written: string) => written.replace(ESCAPE, "").includes("\\");
+
 function withBareLinks(text: string): MarkdownInline[] {
   return text
     .split(BARE_ADDRESS)
@@ -47,6 +54,8 @@ function toInline(node: PhrasingContent, scope: Scope): MarkdownInline | Markdow
     "url" in target ? target.url : (scope.definitions.get(target.identifier) ?? "");
   switch (node.type) {
     case "text":
+      if (scope.isTitle && usesBackslashes(sourceOf(node, scope)))
+        return textRun(sourceOf(node, scope));
       return scope.linksBareAddresses ? withBareLinks(node.value) : textRun(node.value);
     case "break":
       return BREAK;
@@ -160,9 +169,14 @@ export function parseMarkdownBlocks(text: string): MarkdownBlock[] {
   }
 }
 
-export function parseMarkdownInline(text: string): MarkdownInline[] {
-  const source = toSource(text);
-  const scope: Scope = { source, definitions: new Map(), depth: 0, linksBareAddresses: false };
+function readInlines(source: string): MarkdownInline[] {
+  const scope: Scope = {
+    source,
+    definitions: new Map(),
+    depth: 0,
+    linksBareAddresses: false,
+    isTitle: true,
+  };
   try {
     return readTitle(source).children.flatMap((paragraph, index) => [
       ...(index > 0 ? [BREAK, BREAK] : []),
@@ -171,4 +185,14 @@ export function parseMarkdownInline(text: string): MarkdownInline[] {
   } catch {
     return textRun(source);
   }
+}
+
+/** The one reading of a title, for whatever draws or exports it. */
+export function parseMarkdownInline(text: string): MarkdownInline[] {
+  const source = toSource(text);
+  if (!hasInlineSyntax(source)) return textRun(source);
+  const nodes = readInlines(source);
+  if (nodes.some(({ type }) => type !== "text" && type !== "break")) return nodes;
+  // Without a mark it is plain text, whose indentation and blank lines the parser would drop.
+  return textRun(usesBackslashes(source) ? source : source.replace(ESCAPE, "$1"));
 }

@@ -1,24 +1,9 @@
+import type { NoteFormat } from "@velmora/format";
 import type { MarkdownBlock, MarkdownInline } from "./nodes";
-import { parseMarkdownBlocks, parseMarkdownInline } from "./parse";
+import { parseMarkdownBlocks } from "./parse";
+import { hasMarkdownOrMathSyntax } from "./syntax";
 
-// Asked of every title on a map, so it only looks for the shapes and leaves the rest to the parser.
-const SYNTAX = [
-  /\*[^\s*][^*]*\*/,
-  /(?:^|\W)_{1,3}[^\s_][^_]*_(?![A-Za-z\d])/,
-  /~~[^\s~][^~]*~~/,
-  /`[^`]+`/,
-  /\$\$[^$]+\$\$|\$[^\s$](?:[^$]*[^\s$])?\$(?!\d)/,
-  /\[[^[\]]*\]\([^()]*[()]/,
-  /<(?:https?:\/\/|mailto:)[^\s<>]+>/,
-  /^[ \t]*(?:#{1,6}[ \t]|>|[-*+][ \t]|\d{1,9}[.)][ \t]|```|~~~|(?:-{3,}|\*{3,}|_{3,})[ \t]*$)/m,
-  /^[ \t]*(?:\|[ \t]*)?:?-+:?[ \t]*\|/m,
-];
-
-export function hasMarkdownOrMathSyntax(text: string): boolean {
-  return SYNTAX.some((pattern) => pattern.test(text));
-}
-
-function textOf(nodes: MarkdownInline[]): string {
+export function textOf(nodes: MarkdownInline[]): string {
   return nodes
     .map((node) => {
       if (node.type === "break") return "\n";
@@ -26,10 +11,6 @@ function textOf(nodes: MarkdownInline[]): string {
       return "children" in node ? textOf(node.children) : node.value;
     })
     .join("");
-}
-
-export function stripInlineMarkdownText(title: string): string {
-  return hasMarkdownOrMathSyntax(title) ? textOf(parseMarkdownInline(title)) : title;
 }
 
 function textsOf(block: MarkdownBlock): string[] {
@@ -65,8 +46,9 @@ const SUMMARY_LENGTH = 60;
 /** A badge is drawn for every topic with a note, so only the note's beginning is read. */
 const SUMMARY_SOURCE_LENGTH = 600;
 
-export function summarizeNoteForBadge(note: string): string {
-  const text = stripMarkdownText(note.trim().slice(0, SUMMARY_SOURCE_LENGTH));
+export function summarizeNoteForBadge(note: string, format: NoteFormat = "markdown"): string {
+  const beginning = note.trim().slice(0, SUMMARY_SOURCE_LENGTH);
+  const text = format === "plain" ? beginning : stripMarkdownText(beginning);
   const characters = [...text.replace(/\s+/g, " ").trim()];
   const ellipsis = characters.length > SUMMARY_LENGTH ? "…" : "";
   return characters.slice(0, SUMMARY_LENGTH).join("") + ellipsis;

@@ -65,7 +65,7 @@ function createRows(editor: Editor, node: DocumentNode): Row[] {
           documentId: document.id,
           sheetId: document.activeSheetId || document.sheets[0]?.id || "sheet-1",
           parentNodeId: node.id,
-          parentTitle: node.title || "当前节点",
+          parentTitle: stripInlineMarkdownText(node.title) || "当前节点",
         }),
     },
   ];

@@ -1,3 +1,4 @@
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import { resolveEffectiveDocumentTitle } from "@velmora/model";
 import { AiBranchModal } from "@/ai/sheets/branch/AiBranchModal";
 import { AiCreateModal } from "@/ai/sheets/create/AiCreateModal";
@@ -53,7 +54,7 @@ function CloudDialogs(screen: EditorProps) {
             documentId={document.id}
             documentTitle={resolveEffectiveDocumentTitle(
               document.title,
-              nodesById.get(document.rootId)?.title,
+              stripInlineMarkdownText(nodesById.get(document.rootId)?.title ?? ""),
             )}
             selectedNodeId={selected?.id}
             activeSheetId={document.activeSheetId}

@@ -1,3 +1,4 @@
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import type { PresenceRecord } from "@velmora/model";
 import { circle, FILL_ROW, padding, ROW, SheetHeader, SheetPanel, TextButton } from "@velmora/ui";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
@@ -20,7 +21,9 @@ function CollaboratorRow({
           {collaborator.displayName}
         </Text>
         <Text numberOfLines={1} style={frame.styles.caption}>
-          {node ? `正在查看：${node.title || "无标题"}` : "正在查看当前文档"}
+          {node
+            ? `正在查看：${stripInlineMarkdownText(node.title) || "无标题"}`
+            : "正在查看当前文档"}
         </Text>
       </View>
       {node && (

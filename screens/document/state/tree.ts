@@ -1,5 +1,6 @@
 import type { DocumentNode, EngineDocument } from "@velmora/format";
 import { childrenByParent, withDescendants } from "@velmora/geometry";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 
 export type NodesById = ReadonlyMap<string, DocumentNode>;
 
@@ -29,5 +30,5 @@ export function findNodes(nodes: readonly DocumentNode[], query: string): Docume
   const wanted = query.trim().toLocaleLowerCase();
   if (!wanted) return [];
   const holds = (text = "") => text.toLocaleLowerCase().includes(wanted);
-  return nodes.filter(({ title, note }) => holds(title) || holds(note));
+  return nodes.filter(({ title, note }) => holds(stripInlineMarkdownText(title)) || holds(note));
 }

@@ -1,5 +1,6 @@
 import type { DocumentGroup } from "@velmora/format";
 import { formatGroupRangeLabel, groupsCoveringNode } from "@velmora/geometry";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import { Card, Chip, ChipRow, sheetStyles, TextField } from "@velmora/ui";
 import { useMemo } from "react";
 import { StyleSheet, Text, View } from "react-native";
@@ -96,7 +97,7 @@ function GroupCard({
   return (
     <Card frame={frame} style={dialogStyles.inspectorCard}>
       <Text numberOfLines={1} style={[sheetStyles.label, { color: frame.colors.textSecondary }]}>
-        {`${GROUP_NAMES[kind]} · ${formatGroupRangeLabel(props.document.nodes, group)}`}
+        {`${GROUP_NAMES[kind]} · ${formatGroupRangeLabel(props.document.nodes, group, stripInlineMarkdownText)}`}
       </Text>
       <TextField
         {...title.input}

@@ -1,4 +1,5 @@
 import type { DocumentNode } from "@velmora/format";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import { Card, Chip, ChipRow, Description, type PresentationFrame, TextField } from "@velmora/ui";
 import { useMemo, useState } from "react";
 import { type NativeScrollEvent, ScrollView, StyleSheet } from "react-native";
@@ -99,7 +100,7 @@ function TargetChips({ frame, candidates, chosenId, testId, onChoose }: TargetCh
           <Chip
             key={id}
             frame={frame}
-            label={title || "无标题"}
+            label={stripInlineMarkdownText(title) || "无标题"}
             testID={testId(`jor-rel-target-${id}`)}
             selected={id === chosenId}
             onPress={() => onChoose(id)}

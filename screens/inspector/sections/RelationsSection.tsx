@@ -1,4 +1,5 @@
 import type { DocumentRelation } from "@velmora/format";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import { Card, font, Tappable } from "@velmora/ui";
 import { StyleSheet, Text, View } from "react-native";
 import { dialogStyles } from "../../dialogs/dialogStyles";
@@ -53,7 +54,9 @@ interface RelationProps extends RelationsProps {
 function OtherEnd({ frame, node, document, relation, ...host }: RelationProps) {
   const outgoing = relation.from === node.id;
   const otherId = outgoing ? relation.to : relation.from;
-  const title = document.nodes.find(({ id }) => id === otherId)?.title || "关联节点";
+  const title =
+    stripInlineMarkdownText(document.nodes.find(({ id }) => id === otherId)?.title ?? "") ||
+    "关联节点";
   const goThere = () => {
     host.onSelectNodeById(otherId);
     host.onCloseSheet();

@@ -1,4 +1,5 @@
 import type { MethodBranch, OfficialMethod } from "@velmora/format";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import type { PersonalMethod } from "@velmora/model";
 import {
   ButtonRow,
@@ -28,13 +29,14 @@ function BranchPreview({
   branches: readonly MethodBranch[];
   frame: PresentationFrame;
 }) {
-  const titlesOf = (list: readonly MethodBranch[]) => list.map(({ title }) => title).join(" / ");
+  const titlesOf = (list: readonly MethodBranch[]) =>
+    list.map(({ title }) => stripInlineMarkdownText(title)).join(" / ");
   return (
     <View style={[sheetStyles.branchPreviewRow, own.branches]}>
       {branches.slice(0, 4).map(({ title, children = [] }, index) => (
         <View key={index} style={[sheetStyles.branchTag, surfaces(colors).inset, own.tag]}>
           <Text numberOfLines={1} style={[own.branch, { color: colors.textPrimary }]}>
-            {title}
+            {stripInlineMarkdownText(title)}
           </Text>
           {children.length > 0 && (
             <Text numberOfLines={1} style={[own.children, { color: colors.textSecondary }]}>
