@@ -43,6 +43,8 @@ const structureOf = ({ structure, direction }: LayoutSpec) => STRUCTURES[structu
 export interface LayoutInput {
   /** One tree in pre-order. */
   rows: readonly SizedRow[];
+  /** How many descendants each folded topic hides. */
+  hiddenCounts: ReadonlyMap<string, number>;
   spec: LayoutSpec;
   lineShape: LineShape;
   gap: Gap;
@@ -79,7 +81,7 @@ function plantTopics({ rows, spec }: LayoutInput): Topic[] {
       children: [],
       index: parent?.children.length ?? 0,
       depth,
-      weight: 0,
+      weight: 1,
       runs: NONE,
       structure,
       standsApart: false,
@@ -127,14 +129,14 @@ function assignRuns(topics: readonly Topic[], groups: DocumentGroups): readonly 
 
 /** Lays one tree out. Every pass is a loop over the pre-order, so depth costs no stack. */
 export function layoutWithSpec(input: LayoutInput): LayoutOutput {
-  const { gap, groups, lineShape } = input;
+  const { gap, groups, lineShape, hiddenCounts } = input;
   const topics = plantTopics(input);
   const childrenFirst = [...topics].reverse();
   const tops = topics.slice(0, 1);
   const outerRuns = groups ? assignRuns(topics, groups) : NONE;
 
   for (const topic of childrenFirst) {
-    topic.weight = Math.max(topic.weight, topic.height + gap.y);
+    if (topic.children.length === 0) topic.weight += hiddenCounts.get(topic.id) ?? 0;
     if (topic.parent) topic.parent.weight += topic.weight;
   }
   chooseStructures(topics);

@@ -208,7 +208,7 @@ describe("the look of each structure", () => {
     return { map, at: (id: string) => rectCenter(rectOf(map, id)) };
   }
 
-  it("balances a mind map by height and reads it clockwise", () => {
+  it("balances a mind map by its topics and reads it clockwise", () => {
     const { map, at } = draw("r ra raa rab rac rb rc rd", "mindmap", "both");
     const sides = ["ra", "rb", "rc", "rd"].map((id) => map.nodeMeta?.[id]?.collapseFlow);
     expect(sides).toEqual(["right", "left", "left", "left"]);

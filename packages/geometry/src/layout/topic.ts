@@ -54,7 +54,7 @@ export interface Topic extends SizedRow, Point {
   children: Topic[];
   /** Its place among its siblings. */
   index: number;
-  /** The height of its leaves in one stack: a guess at the subtree's, known before any layout. */
+  /** The number of topics in its subtree, folded ones included. */
   weight: number;
   runs: readonly Run[];
   structure: Structure;

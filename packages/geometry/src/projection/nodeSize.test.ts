@@ -37,6 +37,16 @@ it("caps the width, but never below 112 and never upwards", () => {
   expect(widths).toEqual([112, 140, 206]);
 });
 
+it.each<[DocumentNode["imageLayout"], string[], number]>([
+  [{ position: "left", size: 160 }, ["one"], 302],
+  [{ position: "right", size: 80, insets: { left: 10 } }, ["one", "two"], 316],
+  [{ position: "bottom", size: 160 }, ["one"], 240],
+  [{ position: "top", size: 48 }, ["one"], 142],
+])("never caps a topic below its pictures and some text: %j", (imageLayout, assetIds, width) => {
+  const node = { id: "n", title: "字".repeat(20), assetIds, imageLayout };
+  expect(estimateNodeSize(node, 1, { assetDataUris, maxWidthCap: 142 }).width).toBe(width);
+});
+
 it("counts images by their known type, and by their data only when the type is unknown", () => {
   const assets = new Map([
     ["pending", { mimeType: "image/webp" }],

@@ -68,8 +68,10 @@ function countLines(title: string, fontSize: number, wrapWidth: number): number 
   return lines;
 }
 
+const levelOf = (depth: number) => (depth === 0 ? ROOT : depth === 1 ? BRANCH : LEAF);
+
 function textSize(node: DocumentNode, depth: number): Size {
-  const { fontSize, minWidth, maxWidth } = depth === 0 ? ROOT : depth === 1 ? BRANCH : LEAF;
+  const { fontSize, minWidth, maxWidth } = levelOf(depth);
   const title = node.title || "无标题";
   const snippet = node.note ? plainNoteSnippet(node.note) : "";
   const noteWidth = snippet ? NOTE.baseWidth + textAdvance(snippet, NOTE.fontSize) : 0;
@@ -104,5 +106,9 @@ export function estimateNodeSize(
   const images = countNodeImages(node, assetsById, assetDataUris);
   const size = images > 0 ? withImages(text, images, node) : text;
   if (maxWidthCap === undefined) return size;
-  return { ...size, width: Math.min(size.width, Math.max(LEAF.minWidth, maxWidthCap)) };
+  const cap = Math.max(LEAF.minWidth, maxWidthCap);
+  // Text can wrap, but pictures cannot give way: they keep their room, and the title some beside them.
+  const narrowText = { ...text, width: Math.min(cap, levelOf(depth).minWidth) };
+  const least = images > 0 ? withImages(narrowText, images, node).width : 0;
+  return { ...size, width: Math.min(size.width, Math.max(cap, least)) };
 }

@@ -97,6 +97,21 @@ describe("a sheet with a structure", () => {
     expect(projectTree(topics("r ra raa"), "r", { groups }).boundaries).toMatchObject([boundary]);
   });
 
+  it.each<[ProjectTreeOptions, Record<string, Partial<DocumentNode>>]>([
+    [{ layoutSpec: { structure: "mindmap", direction: "both" } }, {}],
+    [{ layout: "both" }, { raa: { layoutOverride: logic.layoutSpec } }],
+  ])("keeps its branches on their sides through folds and tall titles: %j", (options, extra) => {
+    const nodes = topics("r ra raa raaa rab rac rb rc rca rd", extra);
+    const sidesWith = (change: ProjectTreeOptions) =>
+      projectTree(nodes, "r", { ...options, ...change })
+        .positions.filter(({ depth }) => depth === 1)
+        .map(({ side }) => side);
+    const sides = ["right", "left", "left", "left"];
+    expect(sidesWith({})).toEqual(sides);
+    expect(sidesWith({ collapsedIds: new Set(["ra"]) })).toEqual(sides);
+    expect(sidesWith({ normalHeights: new Map([["rd", 900]]) })).toEqual(sides);
+  });
+
   it("draws no group whose run is hidden or has moved away", () => {
     const hidden = projectTree(topics("r ra raa"), "r", { groups, collapsedIds: new Set(["ra"]) });
     const moved = projectTree(topics("r ra raa", { raa: { parentId: "r" } }), "r", { groups });

@@ -67,9 +67,10 @@ export function projectTree(
   }
   const hasGroups = options.groups?.boundaries.length || options.groups?.summaries.length;
   const groups = hasGroups ? options.groups : undefined;
-  const structured = layoutSpec || groups || visible.rows.some(({ node }) => node.layoutOverride);
+  // Folded topics count too, or folding one away would rearrange the whole sheet.
+  const structured = layoutSpec || groups || nodes.some((node) => node.layoutOverride);
 
-  const sheet = { rootId, trees, direction, offsets };
+  const sheet = { rootId, trees, direction, offsets, hiddenCounts: visible.hiddenCounts };
   const spec = layoutSpec ?? legacyDirectionToSpec(direction);
   const placement =
     structured && trees.length > 0

@@ -7,6 +7,7 @@ export interface SizedSheet {
   rootId: string;
   /** Each in pre-order, the main root's first. */
   trees: SizedRow[][];
+  hiddenCounts: ReadonlyMap<string, number>;
   direction: BaseDirection;
   /** Only those that move something. */
   offsets: ReadonlyMap<string, Point>;

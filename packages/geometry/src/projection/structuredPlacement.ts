@@ -26,7 +26,8 @@ interface Styling {
 function layOutTree(rows: readonly SizedRow[], sheet: SizedSheet, styling: Styling) {
   const isMain = rows[0]?.node.id === sheet.rootId;
   const spec = isMain ? styling.spec : legacyDirectionToSpec(sheet.direction);
-  const base = layoutWithSpec({ ...styling, rows, spec, gap: { x: parentGap, y: siblingGap } });
+  const gap = { x: parentGap, y: siblingGap };
+  const base = layoutWithSpec({ ...styling, rows, hiddenCounts: sheet.hiddenCounts, spec, gap });
   const placed = applyOffsetsToLayoutOutput(base, sheet.offsets);
   const groups = styling.groups
     ? computeGroupsGeometry(placed.positions, styling.groups)

@@ -2,7 +2,10 @@ import { clustersOf } from "../stack";
 import type { Structure, Topic } from "../topic";
 import { fan, fanOut } from "./fan";
 
-/** Cuts the children in two where the halves differ least in height. The right is never empty. */
+/**
+ * Cuts the children in two where the halves differ least in weight. The right is never empty.
+ * Heights play no part, so no branch changes sides when another is folded or a title wraps.
+ */
 function halves(topic: Topic) {
   const clusters = clustersOf(topic);
   const weights = clusters.map(({ members }) => members.reduce((sum, m) => sum + m.weight, 0));
