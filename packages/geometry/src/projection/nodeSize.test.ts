@@ -47,6 +47,14 @@ it.each<[DocumentNode["imageLayout"], string[], number]>([
   expect(estimateNodeSize(node, 1, { assetDataUris, maxWidthCap: 142 }).width).toBe(width);
 });
 
+it.each([
+  ["能量与质量的关系 $E=mc^2$", 142],
+  [String.raw`$a_0+\sum_{n=1}^{\infty}a_n\cos nx$`, 240],
+  ["$5 已经不够买一杯咖啡了，至少要 $10", 142],
+])("leaves a long formula room under the cap: %s", (title, width) => {
+  expect(estimateNodeSize({ id: "n", title }, 1, { maxWidthCap: 142 }).width).toBe(width);
+});
+
 it("counts images by their known type, and by their data only when the type is unknown", () => {
   const assets = new Map([
     ["pending", { mimeType: "image/webp" }],

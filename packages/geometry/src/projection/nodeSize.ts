@@ -7,6 +7,7 @@ const LEAF = { fontSize: 15, minWidth: 112, maxWidth: 280 };
 const TEXT = { across: 36, down: 24, minWrapWidth: 40, lineHeight: 1.5 };
 const NOTE = { characters: 48, fontSize: 12, baseWidth: 30, height: 21 };
 const IMAGE = { across: 4, down: 10, textGap: 10, minMargins: 80 };
+const FORMULA = { pattern: /\$([^\s$](?:[^$]*[^\s$])?)\$/g, mostRoom: 240 };
 const LINE_FEED = 0x0a;
 const DRAWN_IMAGE_TYPES = ["image/png", "image/jpeg", "image/gif", "image/webp"];
 
@@ -96,6 +97,17 @@ function withImages(text: Size, count: number, node: DocumentNode): Size {
   };
 }
 
+/** A formula shrinks to the room that it gets, and under the cap a long one would be illegible. */
+function narrowestTitle(title: string, depth: number, cap: number): number {
+  const { fontSize, minWidth } = levelOf(depth);
+  let width = Math.min(cap, minWidth);
+  for (const [, tex = ""] of title.matchAll(FORMULA.pattern)) {
+    const wanted = Math.ceil(textAdvance(tex, fontSize) + TEXT.across);
+    width = Math.max(width, Math.min(FORMULA.mostRoom, wanted));
+  }
+  return width;
+}
+
 /** A topic's size before it is drawn. The map later replaces the height by the measured one. */
 export function estimateNodeSize(
   node: DocumentNode,
@@ -107,8 +119,8 @@ export function estimateNodeSize(
   const size = images > 0 ? withImages(text, images, node) : text;
   if (maxWidthCap === undefined) return size;
   const cap = Math.max(LEAF.minWidth, maxWidthCap);
-  // Text can wrap, but pictures cannot give way: they keep their room, and the title some beside them.
-  const narrowText = { ...text, width: Math.min(cap, levelOf(depth).minWidth) };
-  const least = images > 0 ? withImages(narrowText, images, node).width : 0;
+  // Only words can wrap. Pictures keep their room, and the title keeps some beside them.
+  const narrowText = { ...text, width: narrowestTitle(node.title, depth, cap) };
+  const least = images > 0 ? withImages(narrowText, images, node).width : narrowText.width;
   return { ...size, width: Math.min(size.width, Math.max(cap, least)) };
 }
