@@ -9,6 +9,7 @@ export function StageMarkdown({
   return (
     <NativeMarkdownView
       readonly
+      fitFormulas
       textColor={theme.ink}
       mutedColor={theme.muted}
       accentColor={theme.accent}

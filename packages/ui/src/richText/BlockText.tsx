@@ -12,6 +12,7 @@ export interface BlockContext {
   fontSize: number;
   lineHeight: number;
   gap: number;
+  fitFormulas?: boolean;
   /** Absent when tasks cannot be ticked. */
   onToggleTask?: (lineIndex: number) => void;
 }

@@ -111,6 +111,7 @@ function Block({
           <NativeMathSvg
             tex={block.value}
             display
+            fit={context.fitFormulas}
             fontSize={context.fontSize}
             color={context.text}
           />

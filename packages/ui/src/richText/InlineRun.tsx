@@ -19,8 +19,10 @@ import {
 import { NativeMathSvg } from "./NativeMathSvg";
 
 const CODE_BACKGROUND = "rgba(128, 148, 138, 0.16)";
-const MAX_INLINE_FORMULA_WIDTH = 260;
 const JUSTIFY = { left: "flex-start", center: "center", right: "flex-end" } as const;
+
+/** In a row, a browser keeps a text as wide as its longest word unless it is told otherwise. */
+export const BREAKS_LONG_WORDS = { minWidth: 0, maxWidth: "100%" } as const;
 
 export interface InlineLook {
   style?: StyleProp<TextStyle>;
@@ -82,7 +84,7 @@ function TextRun({ segments, look }: RunProps) {
   const { style, selectable, accessible, numberOfLines } = look;
   return (
     <Text
-      style={style}
+      style={[BREAKS_LONG_WORDS, style]}
       selectable={selectable}
       accessible={accessible}
       numberOfLines={numberOfLines}
@@ -116,13 +118,7 @@ function FormulaRun({ segments, look }: RunProps) {
         <View key={lineIndex} style={[styles.line, line]}>
           {pieces.map((piece, index) =>
             piece.kind === "math" ? (
-              <NativeMathSvg
-                key={index}
-                tex={piece.tex}
-                fontSize={fontSize}
-                color={color}
-                maxWidth={MAX_INLINE_FORMULA_WIDTH}
-              />
+              <NativeMathSvg key={index} tex={piece.tex} fontSize={fontSize} color={color} />
             ) : (
               <MarkedText
                 key={index}
@@ -130,7 +126,7 @@ function FormulaRun({ segments, look }: RunProps) {
                 look={look}
                 selectable={look.selectable}
                 accessible={look.accessible === undefined ? undefined : false}
-                style={[look.style, styles.piece, { color, fontSize, lineHeight }]}
+                style={[look.style, BREAKS_LONG_WORDS, { color, fontSize, lineHeight }]}
               />
             ),
           )}
@@ -150,6 +146,5 @@ const styles = StyleSheet.create({
   bold: { fontWeight: "700" },
   italic: { fontStyle: "italic" },
   lines: { flexShrink: 1, maxWidth: "100%" },
-  line: { flexDirection: "row", flexWrap: "wrap", alignItems: "center" },
-  piece: { maxWidth: "100%" },
+  line: { flexDirection: "row", flexWrap: "wrap", alignItems: "center", alignContent: "center" },
 });

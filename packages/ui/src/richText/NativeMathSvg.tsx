@@ -1,16 +1,17 @@
 import { useMemo } from "react";
-import { ScrollView, StyleSheet, Text, View } from "react-native";
+import { PixelRatio, ScrollView, StyleSheet, Text, View } from "react-native";
 import { parse, SvgAst } from "react-native-svg";
+import { CENTERED_ROW } from "../theme/parts";
 import { renderMobileLatexSvg } from "./formulaCache";
-import { formulaSize } from "./formulaSize";
+import { FORMULA_MARGIN, formulaSize } from "./formulaSize";
 
 interface NativeMathSvgProps {
   tex: string;
   display?: boolean;
   fontSize: number;
   color: string;
-  /** A wider inline formula is scaled down. A display formula scrolls instead. */
-  maxWidth?: number;
+  /** Whether a formula wider than its row is scaled down, as an inline one is. Else it scrolls. */
+  fit?: boolean;
 }
 
 function toDrawing(svg: string | undefined, color: string) {
@@ -26,12 +27,14 @@ export function NativeMathSvg({
   display = false,
   fontSize,
   color,
-  maxWidth,
+  fit = !display,
 }: NativeMathSvgProps) {
   const formula = useMemo(() => renderMobileLatexSvg(tex, display), [tex, display]);
-  const drawing = useMemo(() => toDrawing(formula?.svg, color), [formula, color]);
+  const size = formula && formulaSize(formula, fontSize, PixelRatio.get());
+  const svg = size && formula.svg;
+  const drawing = useMemo(() => toDrawing(svg, color), [svg, color]);
 
-  if (!formula || formula.error || !drawing) {
+  if (!size || !drawing) {
     const look = { color, fontSize: Math.max(11, Math.round(fontSize * 0.86)) };
     return (
       <Text selectable={display} style={[styles.source, look]}>
@@ -40,13 +43,18 @@ export function NativeMathSvg({
     );
   }
 
-  const size = formulaSize(formula, fontSize, display ? undefined : maxWidth);
+  const box = fit ? { width: size.width, aspectRatio: size.width / size.height } : size;
   const picture = (
-    <View role="img" aria-label={tex} style={[size, !display && styles.inline]}>
-      <SvgAst ast={drawing} override={size} />
+    <View
+      role="img"
+      aria-label={tex}
+      style={[box, fit && styles.fitted, !display && styles.inline]}
+    >
+      <SvgAst ast={drawing} override={{ ...size, style: styles.drawing }} />
     </View>
   );
   if (!display) return picture;
+  if (fit) return <View style={styles.row}>{picture}</View>;
   return (
     <ScrollView
       horizontal
@@ -59,7 +67,10 @@ export function NativeMathSvg({
 }
 
 const styles = StyleSheet.create({
-  source: { fontFamily: "monospace", flexShrink: 1 },
-  inline: { marginHorizontal: 2, alignItems: "center", justifyContent: "center" },
+  source: { fontFamily: "monospace", flexShrink: 1, minWidth: 0 },
+  fitted: { flexShrink: 1 },
+  drawing: { position: "absolute", maxWidth: "100%", maxHeight: "100%" },
+  inline: { marginHorizontal: FORMULA_MARGIN },
+  row: CENTERED_ROW,
   display: { minWidth: "100%", alignItems: "center", justifyContent: "center" },
 });

@@ -1,7 +1,7 @@
 import { hasMarkdownOrMathSyntax, parseMarkdownInline } from "@velmora/markdown";
 import { useMemo } from "react";
 import { Text } from "react-native";
-import { type InlineLook, InlineRun } from "./InlineRun";
+import { BREAKS_LONG_WORDS, type InlineLook, InlineRun } from "./InlineRun";
 
 /** One title or text run, with its inline marks and formulas. */
 export function NativeRichInline({
@@ -17,7 +17,7 @@ export function NativeRichInline({
   const { style, accessible, numberOfLines } = look;
   return (
     <Text
-      style={style}
+      style={[BREAKS_LONG_WORDS, style]}
       selectable={selectable}
       accessible={accessible}
       numberOfLines={numberOfLines}

@@ -1,12 +1,12 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: parsed text has no identity but its position
 import type { MarkdownTable } from "@velmora/markdown";
-import { ScrollView, StyleSheet, View } from "react-native";
+import { PixelRatio, ScrollView, StyleSheet, View } from "react-native";
 import { type BlockContext, BlockText } from "./BlockText";
 import { CELL_FONT_SIZE, CELL_PADDING, columnWidths } from "./columnWidths";
 
 export function TableBlock({ table, context }: { table: MarkdownTable; context: BlockContext }) {
   const rows = [table.headers, ...table.rows];
-  const widths = columnWidths(rows);
+  const widths = columnWidths(rows, PixelRatio.get());
   const rule = { borderColor: context.border };
   return (
     <ScrollView horizontal style={[styles.table, rule]}>

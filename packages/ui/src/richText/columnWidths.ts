@@ -1,6 +1,6 @@
 import type { MarkdownInline } from "@velmora/markdown";
 import { renderMobileLatexSvg } from "./formulaCache";
-import { formulaSize } from "./formulaSize";
+import { FORMULA_MARGIN, formulaSize } from "./formulaSize";
 import { flattenInlineSegments, splitIntoLines } from "./inlineSegments";
 
 export const CELL_FONT_SIZE = 13;
@@ -13,28 +13,37 @@ function textWidth(text: string): number {
   return (text.length - narrow * 0.38) * CELL_FONT_SIZE;
 }
 
-function formulaWidth(tex: string): number {
+/** Undefined for a formula that is shown as its source, which wraps like any text. */
+function formulaWidth(tex: string, pixelRatio: number): number | undefined {
   const formula = renderMobileLatexSvg(tex, false);
-  return formula?.svg ? formulaSize(formula, CELL_FONT_SIZE).width + 4 : textWidth(tex);
+  const size = formula?.svg ? formulaSize(formula, CELL_FONT_SIZE, pixelRatio) : undefined;
+  return size && size.width + 2 * FORMULA_MARGIN;
 }
 
-function cellWidth(cell: MarkdownInline[]): number {
-  const lineWidths = splitIntoLines(flattenInlineSegments(cell)).map((line) =>
-    line.reduce(
-      (sum, piece) =>
-        sum + (piece.kind === "math" ? formulaWidth(piece.tex) : textWidth(piece.value)),
-      0,
-    ),
-  );
-  return Math.ceil(Math.max(...lineWidths)) + 2 * CELL_PADDING + 2;
+const padded = (width: number) => Math.ceil(width) + 2 * CELL_PADDING + 2;
+
+/** Text wraps at the greatest width. A formula cannot, so it widens its cell, and the table scrolls. */
+function cellWidth(cell: MarkdownInline[], pixelRatio: number): number {
+  let longestLine = 0;
+  let widestFormula = 0;
+  for (const line of splitIntoLines(flattenInlineSegments(cell))) {
+    let length = 0;
+    for (const piece of line) {
+      const drawn = piece.kind === "math" ? formulaWidth(piece.tex, pixelRatio) : undefined;
+      length += drawn ?? textWidth(piece.kind === "math" ? piece.tex : piece.value);
+      widestFormula = Math.max(widestFormula, drawn ?? 0);
+    }
+    longestLine = Math.max(longestLine, length);
+  }
+  return Math.max(Math.min(MAX_WIDTH, padded(longestLine)), padded(widestFormula));
 }
 
 /** Rows are laid out one by one, so their columns line up only when given the same widths. */
-export function columnWidths(rows: MarkdownInline[][][]): number[] {
+export function columnWidths(rows: MarkdownInline[][][], pixelRatio: number): number[] {
   const widths: number[] = [];
   for (const cells of rows) {
     cells.forEach((cell, column) => {
-      widths[column] = Math.min(MAX_WIDTH, Math.max(widths[column] ?? MIN_WIDTH, cellWidth(cell)));
+      widths[column] = Math.max(widths[column] ?? MIN_WIDTH, cellWidth(cell, pixelRatio));
     });
   }
   return widths;

@@ -1,18 +1,37 @@
 import type { LatexSvg } from "@velmora/markdown";
 
+/** On each side of an inline formula. */
+export const FORMULA_MARGIN = 2;
+
 const EX_PER_EM = 0.52;
 const MIN_EDGE = 8;
 
+/**
+ * Android paints each drawing into one bitmap, and crashes on one that is too large. These limits
+ * are in pixels: the side of a texture, and 16 MB.
+ */
+const MAX_SIDE = 4096;
+const MAX_AREA = 4_000_000;
+/** Coarser screens count as this dense, so that a formula looks the same on most devices. */
+const LEAST_PIXEL_RATIO = 3;
+const LEAST_LEGIBLE_SCALE = 0.4;
+
 const edge = (length: number) => Math.max(MIN_EDGE, Math.round(length * 10) / 10);
 
+/** The size of a formula that has all the room it wants. None for one too large to be drawn. */
 export function formulaSize(
   { widthEx, heightEx }: Pick<LatexSvg, "widthEx" | "heightEx">,
   fontSize: number,
-  maxWidth = Number.POSITIVE_INFINITY,
+  pixelRatio: number,
 ) {
   const ex = EX_PER_EM * fontSize;
   const [width, height] = [edge(widthEx * ex), edge(heightEx * ex)];
-  return width > maxWidth
-    ? { width: maxWidth, height: edge((height * maxWidth) / width) }
-    : { width, height };
+  const density = Math.max(LEAST_PIXEL_RATIO, pixelRatio);
+  const scale = Math.min(
+    1,
+    MAX_SIDE / density / Math.max(width, height),
+    Math.sqrt(MAX_AREA / (width * height)) / density,
+  );
+  if (scale < LEAST_LEGIBLE_SCALE) return undefined;
+  return { width: edge(width * scale), height: edge(height * scale) };
 }

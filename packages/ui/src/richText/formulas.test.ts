@@ -14,8 +14,13 @@ test("the cache keeps the formulas that were used last, each way of drawing apar
   expect(renderMobileLatexSvg("x", true)).not.toBe(display);
 });
 
-test("a formula that is too wide shrinks in proportion", () => {
-  const formula = { widthEx: 50, heightEx: 4 };
-  expect(formulaSize(formula, 20)).toEqual({ width: 520, height: 41.6 });
-  expect(formulaSize(formula, 20, 260)).toEqual({ width: 260, height: 20.8 });
+test.each([
+  [50, 4, 2, { width: 520, height: 41.6 }],
+  [200, 4, 2, { width: 1365.3, height: 27.3 }],
+  [200, 4, 4, { width: 1024, height: 20.5 }],
+  [100, 100, 3, { width: 666.7, height: 666.7 }],
+  [4, 4000, 1, undefined],
+  [400, 400, 1, undefined],
+])("a formula of %i by %i ex at density %i fits a bitmap", (widthEx, heightEx, ratio, size) => {
+  expect(formulaSize({ widthEx, heightEx }, 20, ratio)).toEqual(size);
 });
