@@ -1,5 +1,13 @@
+import {
+  base64ToBytes,
+  bytesToBase64,
+  STAGE_EXTENSION,
+  type StageVisibility,
+} from "@velmora/format";
+import { LoroDoc } from "loro-crdt";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { EngineClient, engineWith } from "@/tests/support/engineClient";
+import { newDocument, newSheet } from "./outline";
 
 async function devices() {
   const phone = await engineWith("根", "a\nb\nc");
@@ -39,6 +47,86 @@ test("concurrent changes to one topic all stay", async () => {
     note: expect.stringMatching(/^(手机平板|平板手机)$/),
     style: { color: "#111", shape: "pill" },
     assetIds: [expect.any(String), expect.any(String)],
+  });
+});
+
+describe.each([
+  ["a plain topic", {}],
+  [
+    "a topic that was stored with a speaker note and links",
+    {
+      links: [{ href: "https://old.test/1" }, { href: "https://old.test/2", label: "旧" }],
+      extensions: { [STAGE_EXTENSION]: { visibility: "public", privateNote: "旧稿" } },
+    },
+  ],
+])("on %s", (_, data) => {
+  const nodeId = "topic";
+  async function sharing() {
+    const [phone, tablet] = [new EngineClient(), new EngineClient()];
+    const portable = newDocument("根", [newSheet({ id: nodeId, title: "a", ...data })]);
+    await phone.run("importCloudDocument", { id: "map", portable, openAfter: true });
+    await tablet.pullFrom(phone);
+    return [phone, tablet] as const;
+  }
+
+  test("a private mark and a speaker note merge apart, and export as one value", async () => {
+    const [phone, tablet] = await sharing();
+    const set = (device: EngineClient, visibility: StageVisibility, privateNote?: string) =>
+      device.run("setNodeStagePrivacy", { nodeId, visibility, privateNote });
+    const exported = async () => (await phone.bundle()).portable?.sheets[0]?.nodes[0]?.extensions;
+    const privately = (privateNote: string) => ({
+      [STAGE_EXTENSION]: { visibility: "private", privateNote },
+    });
+
+    await set(phone, "private", phone.topic("a").stagePrivateNote);
+    await set(tablet, "public", "先讲故事");
+    await settle(phone, tablet);
+    expect(await exported()).toEqual(privately("先讲故事"));
+
+    await set(phone, "private", "开场先讲故事");
+    await set(tablet, "private", "先讲故事，再提问");
+    await settle(phone, tablet);
+    expect(await exported()).toEqual(privately("开场先讲故事，再提问"));
+
+    await set(phone, "public");
+    expect(await exported()).toBeUndefined();
+  });
+
+  test("links that two devices add and remove all count", async () => {
+    const [phone, tablet] = await sharing();
+    const { links: stored = [] } = phone.topic("a");
+    const [one, two] = [{ href: "https://a.test/" }, { href: "https://b.test/", label: "乙" }];
+    await phone.run("setLinks", { nodeId, links: [...stored, one] });
+    await tablet.run("setLinks", { nodeId, links: [...stored.slice(1), two] });
+    await settle(phone, tablet);
+    expect(new Set(phone.topic("a").links)).toEqual(new Set([...stored.slice(1), one, two]));
+
+    for (const links of [[two, one, two, ...stored], [one, two], []]) {
+      await phone.run("setLinks", { nodeId, links });
+      expect(phone.topic("a").links ?? []).toEqual(links);
+    }
+  });
+});
+
+test("a build that knows only whole values sees the private mark, and its writes count", async () => {
+  const [phone] = await devices();
+  const [id, nodeId, stage] = [phone.document.id, phone.idOf("a"), `ext:${STAGE_EXTENSION}`];
+  const [ours, theirs] = [{ href: "https://a.test/" }, { href: "https://b.test/" }];
+  await phone.run("setNodeStagePrivacy", { nodeId, visibility: "private", privateNote: "新" });
+  await phone.run("setLinks", { nodeId, links: [ours] });
+
+  const earlier = LoroDoc.fromSnapshot(base64ToBytes((await phone.bundle()).snapshotBase64));
+  const topics = earlier.getTree("tree").getNodes();
+  const fields = topics.find(({ data }) => data.get("id") === `"${nodeId}"`)?.data;
+  expect(fields?.get(stage)).toBe('{"visibility":"private"}');
+  fields?.set(stage, JSON.stringify({ visibility: "public", privateNote: "旧" }));
+  fields?.set("links", JSON.stringify([theirs]));
+  const updatesBase64 = [bytesToBase64(earlier.export({ mode: "update" }))];
+  await phone.run("importCloudDocument", { id, updatesBase64 });
+  expect(phone.topic("a")).toMatchObject({
+    stageVisibility: "public",
+    stagePrivateNote: "新\n旧",
+    links: [theirs, ours],
   });
 });
 

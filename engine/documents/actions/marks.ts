@@ -12,7 +12,8 @@ import {
 import * as v from "valibot";
 import { editing } from "../../handler";
 import { findTopic } from "../content";
-import { extensionField, type GroupKind, groupFields, relationFields } from "../crdt/items";
+import { extensionField } from "../crdt/fields";
+import { type GroupKind, groupFields, relationFields } from "../crdt/items";
 import type { SheetEditor } from "../editing/SheetEditor";
 import { newId } from "../ids";
 import { refuse } from "../refuse";

@@ -10,7 +10,7 @@ import {
 import * as v from "valibot";
 import { changing, editing } from "../../handler";
 import { type DocumentContent, findSheet } from "../content";
-import { extensionField } from "../crdt/items";
+import { extensionField } from "../crdt/fields";
 import { META } from "../crdt/Replica";
 import { writeSheet } from "../crdt/writeDocument";
 import { editSheet } from "../editing/edit";

@@ -7,12 +7,13 @@ import {
   NodeLinkSchema,
   type NodeStyle,
   NodeStyleSchema,
-  STAGE_EXTENSION,
 } from "@velmora/format";
 import * as v from "valibot";
 import { editing } from "../../handler";
 import { findTopic } from "../content";
 import { gather, spread } from "../crdt/fields";
+import { linksUpdate } from "../crdt/links";
+import { privacyUpdate } from "../crdt/privacy";
 import type { SheetEditor } from "../editing/SheetEditor";
 import { refuse } from "../refuse";
 import { ImageLayoutSchema } from "../views";
@@ -64,8 +65,7 @@ export const topicActions = {
         "链接需以 http://、https:// 或 mailto: 开头，且不能含空格。",
       ),
     },
-    (editor, { nodeId, links }) =>
-      editor.update(nodeId, { links: links.length > 0 ? links : undefined }),
+    (editor, { nodeId, links }) => editor.update(nodeId, linksUpdate(editor.fields(nodeId), links)),
   ),
 
   setStyle: editing({ nodeId, style: styleOrNull }, (editor, { nodeId, style }) =>
@@ -74,11 +74,8 @@ export const topicActions = {
 
   setNodeStagePrivacy: editing(
     { nodeId, visibility: v.picklist(["public", "private"]), privateNote: v.nullish(v.string()) },
-    (editor, { nodeId, visibility, privateNote }) => {
-      const isDefault = visibility === "public" && !privateNote;
-      const privacy = { visibility, privateNote: privateNote || undefined };
-      editor.setExtension(nodeId, STAGE_EXTENSION, isDefault ? null : privacy);
-    },
+    (editor, { nodeId, visibility, privateNote }) =>
+      editor.update(nodeId, privacyUpdate(editor.fields(nodeId), visibility, privateNote ?? "")),
   ),
 
   attachNodeImage: editing(
@@ -93,8 +90,7 @@ export const topicActions = {
     (editor, { nodeId, sha256, ...details }) => {
       const assetId = `sha256:${sha256}`;
       if (!ASSET_ID_PATTERN.test(assetId)) refuse("COMMAND_REJECTED", "图片数据无效，请重新选择。");
-      const { key } = findTopic(editor.sheet, nodeId);
-      const ranks = gather("image", editor.transaction.replica.fields(key)) ?? {};
+      const ranks = gather("image", editor.fields(nodeId)) ?? {};
       const rank = ranks[assetId] ?? Math.max(-1, ...Object.values(ranks).map(Number)) + 1;
       editor.registerAssets([{ id: assetId, ...details }]);
       editor.update(nodeId, spread("image", { [assetId]: rank }));

@@ -5,8 +5,10 @@ export type Fields = Readonly<Record<string, unknown>>;
 
 /** These merge character by character. Of any other field, the last write wins. */
 export function isTextField(name: string): boolean {
-  return name === "title" || name === "note";
+  return name === "title" || name === "note" || name === "speakerNote";
 }
+
+export const extensionField = (namespace: string) => `ext:${namespace}`;
 
 /** Set on a deleted item: how many operations the document held at that time. */
 export const REMOVED = "removed";

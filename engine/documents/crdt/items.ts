@@ -5,16 +5,18 @@ import {
   FORMAT_VERSION,
   type FormatNode,
   FormatNodeSchema,
-  NodeLinkSchema,
   NodeStyleSchema,
   type PortableAsset,
   type PortableDocument,
   type PortableRelation,
   type PortableSheet,
+  STAGE_EXTENSION,
 } from "@velmora/format";
 import * as v from "valibot";
 import { themeFields } from "../theme";
 import { type Fields, gather, spread, textOf } from "./fields";
+import { readLinks } from "./links";
+import { readPrivacy } from "./privacy";
 
 export type GroupKind = "boundary" | "summary";
 export const GROUP_LISTS = { boundary: "boundaries", summary: "summaries" } as const;
@@ -22,8 +24,6 @@ export const GROUP_KINDS: readonly GroupKind[] = ["boundary", "summary"];
 
 /** What a topic holds, apart from its id and its place in the tree. */
 export type TopicData = Omit<FormatNode, "id" | "children">;
-
-export const extensionField = (namespace: string) => `ext:${namespace}`;
 
 export function topicFields(id: string, topic: TopicData): Fields {
   return {
@@ -38,7 +38,13 @@ export function topicFields(id: string, topic: TopicData): Fields {
   };
 }
 
-const LinksSchema = v.array(NodeLinkSchema);
+function readTopicExtensions(fields: Fields): Record<string, unknown> | undefined {
+  const [stored, privacy] = [gather("ext", fields), readPrivacy(fields)];
+  if (privacy === stored?.[STAGE_EXTENSION]) return stored;
+  const { [STAGE_EXTENSION]: _, ...others } = stored ?? {};
+  if (privacy) return { ...others, [STAGE_EXTENSION]: privacy };
+  return Object.keys(others).length > 0 ? others : undefined;
+}
 
 function readAssetIds(fields: Fields): string[] | undefined {
   const ranks = gather("image", fields);
@@ -53,12 +59,13 @@ export function readTopicData(fields: Fields): TopicData {
     const format = fields.noteFormat === "markdown" ? "markdown" : "plain";
     topic.note = { format, text: textOf(fields.note) };
   }
-  if (fields.links && v.is(LinksSchema, fields.links)) topic.links = fields.links;
+  const links = readLinks(fields);
+  if (links.length > 0) topic.links = links;
   const assetIds = readAssetIds(fields);
   if (assetIds) topic.assetIds = assetIds;
   const style = gather("style", fields);
   if (style && v.is(NodeStyleSchema, style)) topic.style = style;
-  const extensions = gather("ext", fields);
+  const extensions = readTopicExtensions(fields);
   if (extensions) topic.extensions = extensions;
   return topic;
 }

@@ -1,7 +1,7 @@
 import type { FormatNode, PortableAsset, Subtree } from "@velmora/format";
 import { type DocumentContent, findTopic, type Group, type Sheet } from "../content";
-import type { Fields } from "../crdt/fields";
-import { assetFields, extensionField } from "../crdt/items";
+import { extensionField, type Fields } from "../crdt/fields";
+import { assetFields } from "../crdt/items";
 import { type ItemKey, type Key, META } from "../crdt/Replica";
 import { writeMarks, writeTopics } from "../crdt/writeDocument";
 import { type OutlineTopic, outlineToNodes } from "../outline";
@@ -21,6 +21,10 @@ export class SheetEditor {
     readonly content: DocumentContent,
     readonly sheet: Sheet,
   ) {}
+
+  fields(id: string): Fields {
+    return this.transaction.replica.fields(this.keyOf(id));
+  }
 
   /** Sets the given fields of a topic; undefined unsets one. See `topicFields` for their names. */
   update(id: string, fields: Fields): void {
