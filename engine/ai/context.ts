@@ -1,20 +1,14 @@
-import { type AiContext, isRecord, PRIVATE_SCOPE_PREFIX, STAGE_EXTENSION } from "@velmora/format";
+import { type AiContext, PRIVATE_SCOPE_PREFIX } from "@velmora/format";
 import { branchOf, flatten, type Topic } from "../documents/content";
+import { isMarkedPrivate, isPrivate } from "../documents/privacy";
 import { refuse } from "../documents/refuse";
 
 export type ContextNode = AiContext["nodes"][number];
 
-function isMarkedPrivate({ data }: Topic): boolean {
-  const privacy = data.extensions?.[STAGE_EXTENSION];
-  return isRecord(privacy) && privacy.visibility === "private";
-}
-
 /** The branch without its private topics and all below them. Empty when it lies in such a part. */
 function publicBranchOf(root: Topic): Topic[] {
-  for (let above: Topic | undefined = root; above; above = above.parent) {
-    if (isMarkedPrivate(above)) return [];
-  }
-  return flatten(root, ({ children }) => children.filter((child) => !isMarkedPrivate(child)));
+  if (isPrivate(root)) return [];
+  return flatten(root, ({ children }) => children.filter(({ data }) => !isMarkedPrivate(data)));
 }
 
 /** Titles and notes only. A presenter's private note stays behind even on a public topic. */

@@ -7,8 +7,10 @@ import {
 } from "@velmora/format";
 import * as v from "valibot";
 import { flag, optionalText } from "../documents/actions/payloads";
+import type { Sheet } from "../documents/content";
 import { randomHex } from "../documents/ids";
 import type { Library } from "../documents/Library";
+import { readDepartedPrivateIds } from "../documents/privacy";
 import { refuse } from "../documents/refuse";
 import { showDocument } from "../documents/views";
 import { reading } from "../handler";
@@ -22,6 +24,8 @@ import { StageSession } from "./StageSession";
 import { readSource, type StageSource } from "./source";
 
 const sessions = new WeakMap<Library, StageSession>();
+/** Every change of a document gives it new sheets. */
+const departedPrivateIds = new WeakMap<Sheet, ReadonlySet<string>>();
 
 /** A sheet as it is now: by default the open document's, and the one that is shown. */
 export function sourceIn(
@@ -33,7 +37,10 @@ export function sourceIn(
   const sheet =
     content.sheets.find(({ id }) => id === sheetId) ??
     refuse("SHEET_NOT_FOUND", "演说所属的图页已不存在。");
-  return readSource(showDocument(documentId, content, sheet));
+  const departedIds =
+    departedPrivateIds.get(sheet) ?? readDepartedPrivateIds(library.replica(documentId), sheet);
+  departedPrivateIds.set(sheet, departedIds);
+  return readSource(showDocument(documentId, content, sheet), departedIds);
 }
 
 export function sessionOf(library: Library): StageSession {

@@ -9,13 +9,6 @@ async function retitle(talk: StageClient, from: string, title: string) {
   await talk.reopen();
 }
 
-const setVisibility = (
-  { engine }: StageClient,
-  title: string,
-  visibility: "public" | "private",
-  privateNote?: string,
-) => engine.run("setNodeStagePrivacy", { nodeId: engine.idOf(title), visibility, privateNote });
-
 test("a block follows its topic until it is rewritten, and then reports changes", async () => {
   const talk = await planStage();
   const block = talk.at("设计", "草图");
@@ -87,7 +80,7 @@ test("a damaged draft is passed over, and one from a newer version is refused", 
 test("a branch that turns private leaves stage, notes, copies and files at once, and can return", async () => {
   const talk = await planStage();
   const { engine } = talk;
-  await setVisibility(talk, "评审", "public", "提醒老板");
+  await talk.mark("评审", "public", "提醒老板");
   await talk.apply({
     type: "content.place",
     nodeId: engine.idOf("评审"),
@@ -99,7 +92,7 @@ test("a branch that turns private leaves stage, notes, copies and files at once,
   const before = talk.stage.scenes;
 
   // No reopening in between: every way out checks for itself.
-  await setVisibility(talk, "设计", "private");
+  await talk.mark("设计", "private");
   const secret = /设计|草图|评审|定稿|提醒老板/;
   for (const format of ["html", "stage-json"] as const) {
     const { exportPayload } = await engine.ask("exportStageFile", {
@@ -119,14 +112,14 @@ test("a branch that turns private leaves stage, notes, copies and files at once,
   });
   await expect(placing).rejects.toThrow("私密");
 
-  await setVisibility(talk, "设计", "public");
+  await talk.mark("设计", "public");
   await talk.reopen();
   expect(talk.stage.scenes).toEqual(before);
 });
 
 test("a private branch that is deleted before the talk is opened again leaves no trace", async () => {
   const talk = await stageOf(await engineWith("计划", "收购\n  报价\n    底价\n开发\n  前端"));
-  await setVisibility(talk, "收购", "private");
+  await talk.mark("收购", "private");
   await talk.engine.run("deleteNode", { nodeId: talk.engine.idOf("收购") });
   const { publication } = (await talk.engine.ask("projectStagePublication", {})).stagePublication;
   const { exportPayload } = await talk.engine.ask("exportStageFile", {
@@ -139,9 +132,9 @@ test("a private branch that is deleted before the talk is opened again leaves no
 
 test("the stored draft forgets what it took from a private topic", async () => {
   const talk = await planStage();
-  await setVisibility(talk, "草图", "public", "提醒老板");
+  await talk.mark("草图", "public", "提醒老板");
   await talk.reopen();
-  await setVisibility(talk, "设计", "private");
+  await talk.mark("设计", "private");
   await talk.reopen();
   expect(talk.stage.serialized).not.toMatch(/设计|草图|提醒老板/);
   await talk.apply({

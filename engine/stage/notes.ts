@@ -1,4 +1,5 @@
 import type { DraftBlock, DraftScene, NoteQuote } from "./draft";
+import { echoTest, joinNotes, replacePassage } from "./passages";
 import type { StageSource, Topic } from "./source";
 
 // Speaker notes are one text that the author edits freely. Passages that came from a topic are
@@ -14,19 +15,6 @@ const PASSAGES: Record<QuotedField, (topic: Topic) => string> = {
   body: (topic) => about(topic, topic.note),
   privateNote: (topic) => about(topic, topic.privateNote),
 };
-
-export const joinNotes = (...passages: string[]) =>
-  passages.filter((text) => text.trim()).join("\n\n");
-
-/** Undefined when the passage no longer stands on lines of its own: the author has changed it. */
-function replacePassage(notes: string, passage: string, replacement: string): string | undefined {
-  const start = passage ? `\n${notes}\n`.indexOf(`\n${passage}\n`) : -1;
-  if (start < 0) return undefined;
-  const [before, after] = [notes.slice(0, start), notes.slice(start + passage.length)];
-  return replacement
-    ? before + replacement + after
-    : joinNotes(before.trimEnd(), after.trimStart());
-}
 
 function withQuote(scene: DraftScene, quote: NoteQuote): DraftScene {
   return {
@@ -50,13 +38,25 @@ export function quoteBlock(scene: DraftScene, block: DraftBlock): DraftScene {
   return { ...scene, speakerNotes: joinNotes(scene.speakerNotes, text) };
 }
 
-function followQuote(notes: string, quote: NoteQuote, source: StageSource): [string, NoteQuote?] {
-  if (source.privateIds.has(quote.nodeId)) {
-    if (quote.withheld) return [notes, quote];
-    const without = replacePassage(notes, quote.text, "");
-    if (without === undefined) return [notes];
-    return [without, { ...quote, text: quote.field ? "" : quote.text, withheld: true }];
-  }
+type Followed = [notes: string, ...quotes: NoteQuote[]];
+
+/** Lines that the author has made of the passage leave with it, and wait as the author's wording. */
+function withholdQuote(notes: string, quote: NoteQuote, others: NoteQuote[]): Followed {
+  const { nodeId, field, text } = quote;
+  const without = replacePassage(notes, text, "");
+  const isEcho = echoTest(text, { reworded: without === undefined });
+  const foreign = new Set(others.flatMap((other) => other.text.split("\n")));
+  const lines = (without ?? notes).split("\n");
+  const echoes = lines.filter((line) => !foreign.has(line) && isEcho(line));
+
+  const quotes: NoteQuote[] = [];
+  if (without !== undefined) quotes.push({ ...quote, text: field ? "" : text, withheld: true });
+  if (echoes.length === 0) return [without ?? notes, ...quotes];
+  const rest = lines.filter((line) => !echoes.includes(line)).join("\n");
+  return [rest.trim(), ...quotes, { nodeId, text: echoes.join("\n"), withheld: true }];
+}
+
+function followQuote(notes: string, quote: NoteQuote, source: StageSource): Followed {
   const topic = source.topics.get(quote.nodeId);
   if (!topic) return [notes, quote];
   const text = quote.field ? PASSAGES[quote.field](topic) : quote.text;
@@ -68,10 +68,16 @@ function followQuote(notes: string, quote: NoteQuote, source: StageSource): [str
 
 export function followNotes(scene: DraftScene, source: StageSource): DraftScene {
   let speakerNotes = scene.speakerNotes;
-  const quotes = scene.quotes.flatMap((quote) => {
-    const [notes, followed] = followQuote(speakerNotes, quote, source);
+  const quotes = scene.quotes.flatMap((quote, index) => {
+    // The passages that stay, and those whose turn to leave is yet to come.
+    const stands = ({ nodeId, withheld }: NoteQuote, at: number) =>
+      !withheld && (at > index || !source.privateIds.has(nodeId));
+    const [notes, ...followed] =
+      source.privateIds.has(quote.nodeId) && !quote.withheld
+        ? withholdQuote(speakerNotes, quote, scene.quotes.filter(stands))
+        : followQuote(speakerNotes, quote, source);
     speakerNotes = notes;
-    return followed ?? [];
+    return followed;
   });
   // A topic's private note is its presenter's cue, wherever the topic is shown.
   return scene.blocks

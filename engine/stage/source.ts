@@ -18,6 +18,7 @@ export interface StageSource {
   isTimeline: boolean;
   root: Topic | undefined;
   topics: ReadonlyMap<string, Topic>;
+  /** Also of the topics that were private when they left the map. */
   privateIds: ReadonlySet<string>;
   relations: DocumentRelation[];
 }
@@ -37,10 +38,10 @@ function childrenByParent(nodes: DocumentNode[]) {
   return children;
 }
 
-export function readSource(sheet: SourceSheet): StageSource {
+export function readSource(sheet: SourceSheet, departedPrivateIds: Iterable<string>): StageSource {
   const children = childrenByParent(sheet.nodes);
   const topics = new Map<string, Topic>();
-  const privateIds = new Set<string>();
+  const privateIds = new Set(departedPrivateIds);
 
   // Parents first, and without recursion: a map can be thousands of levels deep.
   const queue = sheet.nodes.filter(({ id }) => id === sheet.rootId);

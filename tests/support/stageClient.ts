@@ -26,6 +26,23 @@ export class StageClient {
     this.stage = (await this.engine.ask(action, {})).stagePayload;
   }
 
+  async mark(title: string, visibility: "public" | "private", privateNote?: string): Promise<void> {
+    const nodeId = this.engine.idOf(title);
+    await this.engine.run("setNodeStagePrivacy", { nodeId, visibility, privateNote });
+  }
+
+  /** All that could reach other people: the publication, and the files that can be read as text. */
+  async outgoing({ withNotes = false } = {}): Promise<string> {
+    const { stagePublication } = await this.engine.ask("projectStagePublication", {});
+    const texts = [JSON.stringify(stagePublication.publication)];
+    for (const format of ["html", "stage-json"] as const) {
+      const request = { format, audienceBuild: !withNotes, assetsMap: {} };
+      const { extras, message } = await this.engine.request("exportStageFile", request);
+      texts.push(extras?.exportPayload.text ?? message ?? "");
+    }
+    return texts.join("\n");
+  }
+
   get route() {
     return resolveActiveRoute(this.stage);
   }
@@ -53,8 +70,9 @@ export class StageClient {
   }
 }
 
-export async function stageOf(engine: EngineClient): Promise<StageClient> {
-  return new StageClient(engine, (await engine.ask("openOrCreateStage", {})).stagePayload);
+export async function stageOf(engine: EngineClient, serialized?: string): Promise<StageClient> {
+  const { stagePayload } = await engine.ask("openOrCreateStage", { serialized });
+  return new StageClient(engine, stagePayload);
 }
 
 /** A talk of four scenes: the opening, "设计", "开发" and the recap. */

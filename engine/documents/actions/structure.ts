@@ -9,12 +9,14 @@ import {
 } from "@velmora/format";
 import * as v from "valibot";
 import { changing, editing, reading } from "../../handler";
-import { findTopic, type Topic } from "../content";
+import { branchOf, findTopic, type Topic } from "../content";
+import { META } from "../crdt/Replica";
 import { copyBranch, neighbourOf, topmost, withNewIds } from "../editing/branches";
 import { travel } from "../editing/edit";
 import type { SheetEditor } from "../editing/SheetEditor";
 import type { Library } from "../Library";
 import { parseOutlineText } from "../outline";
+import { FORMER_IDS, formerIdsOf, isPrivate, leftPrivateField } from "../privacy";
 import { refuse } from "../refuse";
 import { addRelation } from "./marks";
 import { id, ruled } from "./payloads";
@@ -29,6 +31,7 @@ const SubtreeSchema = v.object({
   relations: v.optional(v.array(PortableRelationSchema)),
   groups: v.optional(v.pipe(v.unknown(), v.transform(readGroups))),
   assets: v.array(PortableAssetSchema),
+  cutFrom: v.optional(v.object({ documentId: id, key: id, formerIds: v.array(v.array(id)) })),
 });
 
 const BatchOperationSchema = v.variant("kind", [
@@ -63,10 +66,28 @@ function copyToClipboard(library: Library, topicId: string): Subtree {
 }
 
 function insertCopy(editor: SheetEditor, underId: string, subtree: Subtree, index?: number) {
-  const copyId = editor.insert(underId, withNewIds(subtree), index);
+  const copy = withNewIds(subtree);
+  const copyId = editor.insert(underId, copy, index);
+  subtree.cutFrom?.formerIds.forEach((ids, at) => {
+    editor.update(copy.nodes[at]?.id ?? copyId, { [FORMER_IDS]: ids });
+  });
   // The offset was from the original's place, and means nothing at the copy's.
   editor.setExtension(copyId, CANVAS_EXTENSION, null);
   return { nodeId: copyId };
+}
+
+function originOf(editor: SheetEditor, top: Topic, documentId: string): Subtree["cutFrom"] {
+  const { replica } = editor.transaction;
+  const formerIds = branchOf(top).map(({ id, key }) => [...formerIdsOf(replica.fields(key)), id]);
+  return { documentId, key: top.key, formerIds };
+}
+
+/** The document that a branch was cut from cannot see where in another one it was pasted. */
+function reportPastedInPrivate(library: Library, { cutFrom }: Subtree): void {
+  if (!cutFrom || cutFrom.documentId === library.openId || !library.find(cutFrom.documentId))
+    return;
+  library.replica(cutFrom.documentId).set(META, leftPrivateField(cutFrom.key), true);
+  library.save(cutFrom.documentId);
 }
 
 function connectInOrder(editor: SheetEditor, topics: Topic[]): void {
@@ -161,13 +182,18 @@ export const structureActions = {
 
   cutSubtree: editing({ nodeId }, (editor, { nodeId }, library) => {
     branchTopic(editor, nodeId, "中心主题不能剪切。");
-    const subtree = copyToClipboard(library, nodeId);
-    return { ...deleteTopics(editor, [findTopic(editor.sheet, nodeId)]), extras: { subtree } };
+    const topic = findTopic(editor.sheet, nodeId);
+    const cutFrom = originOf(editor, topic, library.open().id);
+    const subtree = { ...copyToClipboard(library, nodeId), cutFrom };
+    return { ...deleteTopics(editor, [topic]), extras: { subtree } };
   }),
 
   pasteSubtree: editing(
     { parentId, subtree: ruled(SubtreeSchema, "剪贴板中的内容无法粘贴，请重新复制。") },
-    (editor, { parentId, subtree }) => insertCopy(editor, parentId, subtree),
+    (editor, { parentId, subtree }, library) => {
+      if (isPrivate(findTopic(editor.sheet, parentId))) reportPastedInPrivate(library, subtree);
+      return insertCopy(editor, parentId, subtree);
+    },
   ),
 
   duplicateSubtree: editing({ nodeId }, (editor, { nodeId }) => {

@@ -16,7 +16,7 @@ export function distinctId(fields: Fields, key: ItemKey, taken: { has(id: string
   return id && !taken.has(id) ? id : `${id}~${key}`;
 }
 
-const topicDataOf = cached(readTopicData);
+export const topicDataOf = cached(readTopicData);
 
 /** An undone insertion stays for as long as something that stands hangs below it or names it. */
 function isNeeded(replica: Replica, key: ItemKey, namedIds: ReadonlySet<string>): boolean {

@@ -1,5 +1,6 @@
 import { type DocumentContent, findSheet, type Sheet } from "../content";
 import type { Library } from "../Library";
+import { recordDepartures } from "../privacy";
 import { refuse } from "../refuse";
 import { neighbourOf } from "./branches";
 import { afterEdit, type Step } from "./history";
@@ -28,6 +29,7 @@ export function editSheet<T>(
   const editor = new SheetEditor(transaction, content, sheet);
   const result = change(editor);
   editor.finish();
+  recordDepartures(transaction.replica, content, transaction.changes);
 
   library.save(documentId);
   if (open && transaction.changes.length > 0) {
@@ -71,6 +73,7 @@ export function travel(library: Library, direction: "undo" | "redo"): { nodeId?:
   if (transaction.changes.length > 0) {
     stacks[direction === "undo" ? "redo" : "undo"].push(stepOf(transaction, content, step.sheetId));
   }
+  recordDepartures(transaction.replica, content, transaction.changes);
   library.save(id);
   library.setHistory(stacks);
 

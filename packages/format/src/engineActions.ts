@@ -22,6 +22,8 @@ export interface Subtree {
   relations?: PortableRelation[];
   groups?: DocumentGroups;
   assets: PortableAsset[];
+  /** Where a branch that was cut has been, with every id that each of its `nodes` has had. */
+  cutFrom?: { documentId: string; key: string; formerIds: string[][] };
 }
 
 export interface BoundaryInput {

@@ -8,6 +8,7 @@ function stageSignatureOf(document: EngineDocument): string {
   return JSON.stringify([
     [id, activeSheetId, title, readonly],
     nodes.map((n) => [n.id, n.parentId, n.childOrder, n.title, n.note, n.assetIds]),
+    nodes.map((n) => [n.stageVisibility, n.stagePrivateNote]),
     relations.map((relation) => [relation.id, relation.from, relation.to, relation.label]),
   ]);
 }
