@@ -6,7 +6,7 @@ import { stageOf } from "@/tests/support/stageClient";
 
 vi.setConfig({ testTimeout: 120_000 });
 
-const SEEDS = (process.env.PRIVACY_SEEDS ?? "1,2,3,4").split(",").map(Number);
+const SEEDS: number[] = (process.env.PRIVACY_SEEDS ?? "1,2,3,4").split(",").map(Number);
 const STEPS = 60;
 const OUTLINE = [0, 1, 2, 2, 1, 0, 1, 1, 2, 0, 1, 1, 0, 1]
   .map((depth, index) => `${"  ".repeat(depth)}题${index}号`)
