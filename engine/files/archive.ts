@@ -1,5 +1,6 @@
 import { TessunError } from "@velmora/format";
 import { type UnzipFileInfo, unzipSync } from "fflate";
+import { checksumOf, recordedChecksums } from "./checksums";
 import { unreadable } from "./refusal";
 
 const MAX_UNPACKED_BYTES = 128 * 1024 * 1024;
@@ -16,13 +17,16 @@ export function isArchive(bytes: Uint8Array): boolean {
   return bytes[0] === 0x50 && bytes[1] === 0x4b && (bytes[2] ?? 0) < 0x09;
 }
 
-function unzip(bytes: Uint8Array, filter: (entry: UnzipFileInfo) => boolean) {
+function unlessDamaged<Result>(read: () => Result): Result {
   try {
-    return unzipSync(bytes, { filter });
+    return read();
   } catch (failure) {
     throw failure instanceof TessunError ? failure : unreadable("文件已损坏或不完整，无法解压。");
   }
 }
+
+const unzip = (bytes: Uint8Array, filter: (entry: UnzipFileInfo) => boolean) =>
+  unlessDamaged(() => unzipSync(bytes, { filter }));
 
 /**
  * A ZIP file whose entries are unpacked only when asked for, and only up to a bound. An entry is
@@ -41,15 +45,20 @@ export function openArchive(bytes: Uint8Array): Archive {
     if (unpackedBytes > MAX_UNPACKED_BYTES) throw unreadable("文件解压后过大，无法导入。");
     return true;
   };
-  const known = new Set(names);
+  const recorded = unlessDamaged(() => recordedChecksums(bytes, names.length));
+  const checksums = new Map(names.map((name, index) => [name, recorded[index]]));
   let walked = 0;
   return {
     names,
     read(name) {
-      if (!known.has(name)) return undefined;
+      if (!checksums.has(name)) return undefined;
       walked += names.length;
       if (walked > MAX_ENTRIES_WALKED) throw unreadable("压缩包内的文件过多，无法导入。");
-      return Object.values(unzip(bytes, (entry) => entry.name === name && admit(entry)))[0];
+      const [content] = Object.values(unzip(bytes, (entry) => entry.name === name && admit(entry)));
+      if (content && checksumOf(content) !== checksums.get(name)) {
+        throw unreadable(`文件已损坏：其中的「${name.slice(-80)}」未通过校验，请重新获取文件。`);
+      }
+      return content;
     },
   };
 }

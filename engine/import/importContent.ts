@@ -1,8 +1,10 @@
 import {
   base64ToBytes,
+  GROUPS_EXTENSION,
   type MarkdownMode,
   type PortableDocument,
   parseJson,
+  readGroups,
 } from "@velmora/format";
 import * as v from "valibot";
 import { newDocumentId } from "../documents/ids";
@@ -31,6 +33,27 @@ const XML_START = /^<(?:\?xml|!DOCTYPE|html|svg|(?:!--(?:(?!-->).)*-->\s*<)*(?:m
 interface Imported {
   format: string;
   document: PortableDocument;
+}
+
+function checkSize({ sheets }: PortableDocument): void {
+  checkLimit("sheets", sheets.length);
+  const topics = sheets.flatMap(({ nodes }) => nodes);
+  checkLimit("topics", topics.length);
+  const relations = sheets.flatMap((sheet) => sheet.relations);
+  const groups = sheets.flatMap(({ extensions }) => {
+    const { boundaries, summaries } = readGroups(extensions?.[GROUPS_EXTENSION]);
+    return [...boundaries, ...summaries];
+  });
+  checkLimit("marks", relations.length + groups.length);
+  const texts = [
+    ...topics.flatMap(({ title, note }) => [title, note?.text]),
+    ...relations.map(({ label }) => label),
+    ...groups.map(({ title }) => title),
+  ];
+  checkLimit(
+    "characters",
+    texts.reduce((sum, text = "") => sum + text.length, 0),
+  );
 }
 
 /** A document of our own keeps its topics' ids, but is a new document on this device. */
@@ -121,8 +144,8 @@ export const importActions = {
       const isTextFile = /\.txt$/i.test(source.fileName ?? "");
       const { format, document } = readSource(source, { name, isTextFile, warnings, images });
 
+      checkSize(document);
       const nodeCount = document.sheets.reduce((count, { nodes }) => count + nodes.length, 0);
-      checkLimit("topics", nodeCount);
       library.show(library.create(document));
       const sheetCount = document.sheets.length;
       return {

@@ -19,6 +19,9 @@ const RULE = /^([-*_])( ?)\1(?:\2\1)+$/;
 const LINK_LINE = /^\[(.*)\]\(<?([^\s<>]+)>?\)$/s;
 const SHEET_MARK = /^<!-- sheet: (.*) -->$/m;
 const FRONT_MATTER = /^---\n(?=[\w-]+:)[\s\S]*?\n---\n/;
+/** A quotation, a table's row or a link: what Markdown sets beneath a topic. */
+const NOTE_LINE = /^(?:[>|]|!?\[.*\)$)/s;
+const TAB = "    ";
 
 /** Ranks order the open topics: a line goes under the nearest one of a lower rank. */
 const FIRST_ITEM_RANK = 7;
@@ -28,6 +31,7 @@ interface Line {
   /** As written, without its indentation. */
   text: string;
   indent: number;
+  isTabbed: boolean;
   title: string;
   rank: number;
 }
@@ -35,8 +39,14 @@ interface Line {
 function readLine(written: string): Line {
   const text = written.trim();
   const leading = written.slice(0, written.length - written.trimStart().length);
-  const indent = leading.replaceAll("\t", "    ").length;
-  const line = { text, indent, title: text, rank: FIRST_ITEM_RANK + indent };
+  const indent = leading.replaceAll("\t", TAB).length;
+  const line = {
+    text,
+    indent,
+    isTabbed: leading.includes("\t"),
+    title: text,
+    rank: FIRST_ITEM_RANK + indent,
+  };
 
   const heading = HEADING.exec(written.trimEnd());
   if (heading) {
@@ -49,13 +59,18 @@ function readLine(written: string): Line {
 
 function readLines(text: string): Line[] {
   const lines: Line[] = [];
-  let fence: string | undefined;
+  let fence: { mark: string; indent: number } | undefined;
   for (const line of text.split("\n").map(readLine)) {
     const [beforeLast, last] = [lines.at(-2), lines.at(-1)];
     const mark = FENCE.exec(line.text)?.[1];
-    if (fence || mark) {
+    // A fence inside a branch ends with that branch.
+    if (fence && line.text && line.indent + TAB.length <= fence.indent) fence = undefined;
+    if (fence) {
       lines.push({ ...line, kind: "code" });
-      fence = fence && line.text.startsWith(fence) ? undefined : (fence ?? mark);
+      if (line.text.startsWith(fence.mark)) fence = undefined;
+    } else if (mark) {
+      lines.push({ ...line, kind: "code" });
+      fence = { mark, indent: line.indent };
     } else if (
       UNDERLINE.test(line.text) &&
       last?.kind === "text" &&
@@ -70,16 +85,44 @@ function readLines(text: string): Line[] {
   return lines;
 }
 
+const isBare = ({ kind, text }: Line) => kind === "text" && text !== "" && !NOTE_LINE.test(text);
+
+/** How many lines stand directly beneath a bare line, indented further. Prose has none. */
+function countNested(lines: Line[]): number {
+  const open: Line[] = [];
+  let count = 0;
+  for (const line of lines) {
+    while (open.length > 0 && (!line.text || (open.at(-1)?.indent ?? 0) >= line.indent)) open.pop();
+    const parent = open.at(-1);
+    if (parent && isBare(parent)) count += 1;
+    if (line.text) open.push(line);
+  }
+  return count;
+}
+
+/** In a plain outline every line is a topic, though a few may look like Markdown. */
+function isPlainOutline(lines: Line[], mode: MarkdownMode | undefined): boolean {
+  const count = (wanted: Line["kind"]) => lines.filter(({ kind }) => kind === wanted).length;
+  const [headings, items] = [count("heading"), count("item")];
+  if (headings > 0) return mode === undefined && countNested(lines) > headings + items;
+  const bare = lines.filter(isBare);
+  const outweighsItems =
+    bare.filter(({ indent, isTabbed }) => indent === 0 || isTabbed).length > items;
+  return items === 0 || outweighsItems || countNested(lines) > 0;
+}
+
 /** The rank of a line that starts a topic, or undefined for one that belongs to a note. */
 function rankingOf(lines: Line[], mode: MarkdownMode | undefined) {
-  const headings = lines.filter(({ kind }) => kind === "heading");
+  const hasHeadings = lines.some(({ kind }) => kind === "heading");
   const hasItems = lines.some(({ kind }) => kind === "item");
+  const isPlain = isPlainOutline(lines, mode);
   return (line: Line): number | undefined => {
-    if (headings.length === 0 && !hasItems) {
-      return line.kind === "text" && line.text ? line.rank : undefined;
+    if (isPlain) {
+      if (line.kind === "code" || !line.text) return undefined;
+      return line.indent > 0 ? FIRST_ITEM_RANK + line.indent : line.rank;
     }
     if (line.kind === "item") {
-      return mode === "headings" && headings.length > 0 ? undefined : line.rank;
+      return mode === "headings" && hasHeadings ? undefined : line.rank;
     }
     if (line.kind !== "heading") return undefined;
     // By the lists alone, headings below the title only gather the items that follow them.
