@@ -75,10 +75,13 @@ export function createLibraryOperations(core: Core): LibraryActions {
         return { ok: true };
       }),
 
-    async searchLibraryContent(text) {
+    async searchLibraryContent(text, skipDocumentIds) {
       const query = text.trim();
       if (!query || !core.engineReady) return { hits: [], truncated: false };
-      const { ok, message, extras } = await core.requestEngine("searchContent", { query });
+      const { ok, message, extras } = await core.requestEngine("searchContent", {
+        query,
+        ...ifGiven({ skipDocumentIds }),
+      });
       if (!ok) throw new Error(message || "正文搜索未完成，请重试。");
       return { hits: extras?.searchHits ?? [], truncated: extras?.searchTruncated === true };
     },

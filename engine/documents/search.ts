@@ -45,14 +45,15 @@ function* hitsIn({ record, content, summary }: ReadableDocument, pattern: RegExp
 }
 
 /** The open document comes first, since the editor's find relies on it; then the newest. */
-export function searchLibrary(library: Library, query: string) {
+export function searchLibrary(library: Library, query: string, skipIds: readonly string[]) {
   const searchHits: ContentSearchHit[] = [];
   const literal = query.trim().replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
   const pattern = new RegExp(literal, "iu");
   const rank = ({ record }: ReadableDocument) =>
     record.id === library.openId ? Number.MAX_SAFE_INTEGER : record.updatedAt;
 
-  for (const document of literal ? library.readable().sort((a, b) => rank(b) - rank(a)) : []) {
+  const searched = library.readable().filter(({ record }) => !skipIds.includes(record.id));
+  for (const document of literal ? searched.sort((a, b) => rank(b) - rank(a)) : []) {
     for (const hit of hitsIn(document, pattern)) {
       if (searchHits.length === MAX_HITS) return { searchHits, searchTruncated: true };
       searchHits.push(hit);

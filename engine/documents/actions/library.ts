@@ -8,7 +8,7 @@ import { recoverableAssetIds } from "../editing/history";
 import { newDocumentId } from "../ids";
 import type { Library } from "../Library";
 import { searchLibrary } from "../search";
-import { flag, id, optionalText } from "./payloads";
+import { flag, id, optionalText, textList } from "./payloads";
 
 function rename(library: Library, documentId: string, title: string): void {
   const name = title.trim() || "未命名脑图";
@@ -82,9 +82,12 @@ export const libraryActions = {
     },
   ),
 
-  searchContent: reading({ query: v.string() }, (library, { query }) => ({
-    extras: searchLibrary(library, query),
-  })),
+  searchContent: reading(
+    { query: v.string(), skipDocumentIds: textList },
+    (library, { query, skipDocumentIds }) => ({
+      extras: searchLibrary(library, query, skipDocumentIds),
+    }),
+  ),
 
   listCatalogAssetIds: reading(
     { documentId: optionalText, includeRecoverable: flag },

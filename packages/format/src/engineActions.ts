@@ -118,7 +118,7 @@ interface LibraryActions {
     extras: { capturedDocumentId: string; capturedDocumentTitle: string; capturedSheetId: string };
   };
   searchContent: {
-    payload: { query: string };
+    payload: { query: string; skipDocumentIds?: string[] };
     extras: { searchHits: ContentSearchHit[]; searchTruncated: boolean };
   };
   listCatalogAssetIds: {

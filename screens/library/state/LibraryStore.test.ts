@@ -145,3 +145,18 @@ describe("the entry menu", () => {
     },
   );
 });
+
+test("hits in a trashed map do not use up the search, also when it is trashed meanwhile", async () => {
+  const { store, device } = await openLibrary();
+  const listed = await device.createMap("在库", ["火星"]);
+  const trashed = await device.createMap(
+    "已删",
+    Array.from({ length: 61 }, () => "火星"),
+  );
+  store.setSearchQuery("火星");
+  await expect.poll(() => store.get().contentTruncated, { timeout: 30_000 }).toBe(true);
+
+  store.passOverInSearch([trashed]);
+  await expect.poll(() => store.get().contentTruncated, { timeout: 30_000 }).toBe(false);
+  expect(store.get().contentHits).toMatchObject([{ documentId: listed }]);
+});

@@ -90,8 +90,9 @@ export class LibraryStore {
   private readonly state = createObservable(INITIAL_STATE);
   /** The collection that the map being created joins, once its id is known. */
   private pendingNewDocumentCollection: string | null = null;
+  private unlistedIds: string[] = [];
   private readonly searchContent = createContentSearch(
-    (query) => this.actions.searchLibraryContent(query),
+    (query) => this.actions.searchLibraryContent(query, this.unlistedIds),
     (change) => this.set(change),
   );
 
@@ -168,6 +169,13 @@ export class LibraryStore {
   };
 
   readonly retryContentSearch = (): void => this.searchContent(this.get().searchQuery);
+
+  /** Hits in maps that the library does not list, such as trashed ones, must not use up a search. */
+  passOverInSearch(ids: string[]): void {
+    if (ids.join() === this.unlistedIds.join()) return;
+    this.unlistedIds = ids;
+    if (this.get().searchQuery) this.retryContentSearch();
+  }
 
   selectScopeFilter(libraryScope: LibraryScope): void {
     this.setSearchQuery("");

@@ -1,7 +1,7 @@
 import type { AppModel } from "@velmora/model";
 import { activeCollections, useAppPreferences } from "@velmora/storage";
 import { type PresentationFrame, useLayoutMetrics } from "@velmora/ui";
-import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { Keyboard } from "react-native";
 import { buildUnifiedLibraryEntries, buildUnifiedTrashEntries } from "@/cloud/sync/libraryLists";
 import { type LibraryFacts, selectLibraryFacts } from "./facts";
@@ -39,11 +39,10 @@ function useUnifiedLists(facts: LibraryFacts) {
   });
   return useMemo(() => {
     const trashEntries = buildUnifiedTrashEntries(sources);
-    return {
-      unifiedEntries: buildUnifiedLibraryEntries(sources),
-      trashEntries,
-      hiddenIds: new Set([...sources.entries, ...trashEntries].map(({ id }) => id)),
-    };
+    const unifiedEntries = buildUnifiedLibraryEntries(sources);
+    const hiddenIds = new Set([...sources.entries, ...trashEntries].map(({ id }) => id));
+    for (const { id } of unifiedEntries) hiddenIds.delete(id);
+    return { unifiedEntries, trashEntries, hiddenIds };
   }, [sources]);
 }
 
@@ -81,7 +80,14 @@ function useLists(facts: LibraryFacts, state: LibraryState) {
     [normalizedQuery, contentHits, unifiedEntries, hiddenIds],
   );
 
-  return useShallowStable({ unifiedEntries, trashEntries, searchResults, ...shelved, ...ordered });
+  return useShallowStable({
+    unifiedEntries,
+    trashEntries,
+    hiddenIds,
+    searchResults,
+    ...shelved,
+    ...ordered,
+  });
 }
 
 /** Everything that the pieces of the screen draw from. It keeps its identity while that does. */
@@ -91,6 +97,7 @@ export function useLibrary(inputs: LibraryInputs, frame: PresentationFrame) {
   const state = useSyncExternalStore(store.subscribe, store.get);
   const facts = useShallowStable(selectLibraryFacts(inputs.model, useBaseEntries(inputs.model)));
   const lists = useLists(facts, state);
+  useEffect(() => store.passOverInSearch([...lists.hiddenIds]), [store, lists.hiddenIds]);
   const metrics = useLayoutMetrics();
   const { actions } = inputs;
 

@@ -25,7 +25,7 @@ export interface LibraryActions {
   harvestCurrentAsMethod(title: string): Outcome;
   deletePersonalMethod(methodId: string): Outcome;
   /** The one operation that rejects when it fails. */
-  searchLibraryContent(query: string): Promise<ContentSearchResult>;
+  searchLibraryContent(query: string, skipDocumentIds?: string[]): Promise<ContentSearchResult>;
 }
 
 export interface ShelfActions {
