@@ -13,6 +13,8 @@ ${CREATE}
   override fun onNewIntent(intent: Intent) {
     relabelTextFile(intent)
     super.onNewIntent(intent)
+    // React Native drops what comes before it is ready, and then reads the activity's intent.
+    if (intent.action == Intent.ACTION_VIEW) setIntent(intent)
   }
 
   /** expo-sharing takes every "text/plain" for a message, and drops the file that came with it. */

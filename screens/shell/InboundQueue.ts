@@ -21,10 +21,14 @@ export class InboundQueue {
       const text = await source.catch(() => null);
       if (listening) this.enqueueInboundUrl(text, fromLaunch);
     };
-    void take(readLaunchLink(), true);
+    // A link that arrives while the launch link is read is also what that reading finds.
+    let launching = true;
+    void take(readLaunchLink(), true).then(() => {
+      launching = false;
+    });
     void take(consumePendingNativeInboundUrl(), true);
     const stopLinks = subscribeToInboundLinks({
-      onLink: (url) => this.enqueueInboundUrl(url, false),
+      onLink: (url) => this.enqueueInboundUrl(url, launching),
       onPending: () => void take(consumePendingNativeInboundUrl(), false),
     });
     const stopModel = this.shell.liveModel.subscribe(() => void this.drainInboundQueue());
