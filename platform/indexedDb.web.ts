@@ -1,3 +1,5 @@
+import { storageFailure } from "./storageFailure";
+
 const STORE = "entries";
 
 /** A database with one object store. Each call of the result is one transaction on it. */
@@ -45,7 +47,7 @@ export function openObjectStore(databaseName: string) {
     } catch (cause) {
       connection = undefined;
       const full = cause instanceof DOMException && cause.name === "QuotaExceededError";
-      throw new Error(full ? "本机存储空间不足。" : "本机存储暂时不可用。", { cause });
+      throw storageFailure(full, cause);
     }
   };
 }

@@ -1,5 +1,6 @@
 import { createSerialQueue } from "@velmora/format";
 import { Storage } from "expo-sqlite/kv-store";
+import { isDiskFull, storageFailure } from "./storageFailure";
 
 /** The device's persistent store of texts. */
 export interface KeyValueStore {
@@ -13,7 +14,13 @@ export interface KeyValueStore {
 
 // A transaction runs on a connection of its own, and anything that meets it fails with
 // "database is locked". So the operations take turns.
-const inTurn = createSerialQueue();
+const queue = createSerialQueue();
+
+/** Failures are shown to the user, and SQLite's are in English. */
+const inTurn = <Result>(operation: () => Promise<Result>) =>
+  queue(operation).catch((cause: unknown) => {
+    throw storageFailure(isDiskFull(cause), cause);
+  });
 
 export const keyValueStore: KeyValueStore = {
   getItem: (key) => inTurn(() => Storage.getItem(key)),

@@ -1,4 +1,6 @@
+import { messageOf } from "@velmora/format";
 import type { Answer } from "@velmora/platform/fileBridgeContract";
+import { DISK_FULL, isDiskFull } from "@velmora/platform/storageFailure";
 
 /** "canceled" is silent; "unsupported" and "error" carry the sentence to show. */
 export type PickResult<Picked> =
@@ -7,7 +9,7 @@ export type PickResult<Picked> =
   | { status: "unsupported" | "error"; message: string };
 
 export function failureText(failure: unknown, fallback: string): string {
-  return failure instanceof Error ? failure.message : fallback;
+  return isDiskFull(failure) ? DISK_FULL : messageOf(failure, fallback);
 }
 
 interface Pick<Raw, Picked> {
