@@ -64,6 +64,7 @@ module.exports = {
     "./scripts/withKeyEvents.js",
     "./scripts/withApplicationFlags.js",
     "./scripts/withHandedIntents.js",
+    "./scripts/withReleaseSigning.js",
     ["./scripts/withLaunchColors.js", CANVAS],
   ],
 };
