@@ -2,6 +2,7 @@ import loroWasm from "packed:loro-crdt/web/loro_wasm_bg.wasm";
 import { base64ToBytes, ENGINE_PROTOCOL_VERSION, type EngineEvent } from "@velmora/format";
 import initLoro from "loro-crdt/web/loro_wasm.js";
 import { createEngine } from "./engine";
+import { reportStartFailure } from "./startFailure";
 
 declare global {
   interface Window {
@@ -13,8 +14,6 @@ declare global {
 
 const post = (text: string) => window.ReactNativeWebView.postMessage(text);
 const postEvent = (event: EngineEvent) => post(JSON.stringify(event));
-const reportFailure = () =>
-  postEvent({ event: "error", message: "文档引擎无法启动，请重试。本机原数据已保留。" });
 
 function unpack(packed: string): Promise<ArrayBuffer> {
   const stream = new Response(base64ToBytes(packed)).body;
@@ -31,7 +30,7 @@ const started = startEngine();
 window.nativeEngineAnnounceReady = () => {
   started.then(
     () => postEvent({ event: "ready", version: ENGINE_PROTOCOL_VERSION }),
-    reportFailure,
+    reportStartFailure,
   );
 };
 
@@ -42,5 +41,5 @@ window.nativeEngineRequest = (request) => {
       // The page has a thread of its own, so it can get ready while the host is busy drawing.
       setTimeout(engine.warmUp);
     })
-    .catch(reportFailure);
+    .catch(reportStartFailure);
 };

@@ -40,12 +40,20 @@ export async function buildEnginePage(): Promise<string> {
     .map(({ text }) => text)
     .join("")
     .replace(/<(\/script|!--)/gi, "\\x3C$1");
+  const guard = await build({
+    entryPoints: ["engine/pageGuard.ts"],
+    bundle: true,
+    write: false,
+    minify: true,
+    target: "chrome51",
+  });
 
   return [
     "<!doctype html><html><head>",
     '<meta charset="utf-8">',
     '<meta name="viewport" content="width=device-width,initial-scale=1">',
     `<meta http-equiv="Content-Security-Policy" content="${CONTENT_POLICY}">`,
-    `</head><body><script>"use strict";${script}</script></body></html>`,
+    `</head><body><script>"use strict";${script}</script>`,
+    `<script>${guard.outputFiles[0]?.text}</script></body></html>`,
   ].join("");
 }

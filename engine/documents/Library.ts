@@ -13,7 +13,7 @@ import { decodeBlob } from "./crdt/versions";
 import { writeDocument } from "./crdt/writeDocument";
 import { EMPTY_HISTORY, type History } from "./editing/history";
 import { toPortable } from "./portable";
-import { refuse } from "./refuse";
+import { isFaultOfPage, refuse } from "./refuse";
 import { showDocument, summarize } from "./views";
 
 export interface ReadableDocument {
@@ -43,15 +43,20 @@ function readableEntry(record: DocumentRecord, content: DocumentContent): Readab
   return { record, content, summary: summarize(record.id, content) };
 }
 
+function describeFault(failure: unknown): string {
+  if (isFaultOfPage(failure))
+    return "这份脑图暂时无法打开，请更新系统 WebView 后重试。原数据已保留。";
+  const isNewer = failure instanceof TessunError && failure.code === "FORMAT_VERSION_UNSUPPORTED";
+  return isNewer ? failure.message : "这份脑图的数据已损坏，无法打开。原数据已保留。";
+}
+
 function readEntry(record: DocumentRecord): Entry {
   let replica: Replica | undefined;
   try {
     replica = Replica.load([decodeBlob(record.snapshot)]);
     return readableEntry(record, readContent(replica));
   } catch (failure) {
-    const isNewer = failure instanceof TessunError && failure.code === "FORMAT_VERSION_UNSUPPORTED";
-    const fault = isNewer ? failure.message : "这份脑图的数据已损坏，无法打开。原数据已保留。";
-    return { record, fault };
+    return { record, fault: describeFault(failure) };
   } finally {
     replica?.free();
   }

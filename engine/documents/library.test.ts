@@ -1,5 +1,6 @@
 import { checkThemeToken, MAX_ENGINE_MESSAGE_CHARS } from "@velmora/format";
-import { expect, test } from "vitest";
+import { LoroDoc } from "loro-crdt";
+import { expect, test, vi } from "vitest";
 import { LEGACY_RECORDS } from "@/app/seed";
 import { EngineClient, engineWith } from "@/tests/support/engineClient";
 import { newDocument, newSheet, type OutlineTopic } from "./outline";
@@ -226,4 +227,15 @@ test("a chain of 12,000 topics is read, copied, merged and undone", async () => 
   expect((await tablet.ask("searchContent", { query: "最底" })).searchHits).toHaveLength(2);
   await phone.run("undo", {});
   expect(phone.document.nodes).toHaveLength(12_000);
+});
+
+test("a map that the page itself fails to read is not called damaged", async () => {
+  const { records } = await (await engineWith("计划")).run("snapshot", {});
+  const engine = new EngineClient();
+  const lacking = vi.spyOn(LoroDoc.prototype, "import").mockImplementation(() => {
+    throw new TypeError("e.toSorted is not a function");
+  });
+  await engine.run("restore", { records }).finally(() => lacking.mockRestore());
+  const { message } = await engine.request("open", { id: records[0]?.id ?? "" });
+  expect(message).toContain("请更新系统 WebView");
 });

@@ -5,7 +5,13 @@ export function refuse(code: EngineErrorCode, sentence: string): never {
   throw new TessunError(code, sentence);
 }
 
-export function refuseDamaged(): never {
+/** Code that calls what the web view lacks fails like this, whatever the data. */
+export function isFaultOfPage(failure: unknown): boolean {
+  return failure instanceof TypeError || failure instanceof ReferenceError;
+}
+
+export function refuseDamaged(failure: unknown): never {
+  if (isFaultOfPage(failure)) throw failure;
   return refuse("UPDATE_INVALID", "文档数据已损坏，无法读取，本机内容已保留。");
 }
 

@@ -6,6 +6,7 @@ import {
   type EnginePayload,
   type EngineReply,
 } from "@velmora/format";
+import { AGE_WEB_VIEW } from "./oldWebView";
 
 export interface EnginePage {
   /** Every message that the page has posted, parsed. */
@@ -22,7 +23,7 @@ export interface EnginePage {
 
 const PAGE_ADDRESS = "https://engine.invalid/";
 
-/** Loads the built engine page, under its own content policy, the way the web view does. */
+/** Loads the built engine page, under its own content policy, the way the oldest web view does. */
 export async function openEnginePage(page: Page): Promise<EnginePage> {
   const messages: EnginePage["messages"] = [];
   const disturbances: string[] = [];
@@ -36,6 +37,7 @@ export async function openEnginePage(page: Page): Promise<EnginePage> {
     waiting.get(message.event ?? message.id)?.(message as never);
   });
   await page.addInitScript("window.ReactNativeWebView = { postMessage: (t) => postToHost(t) }");
+  await page.addInitScript(AGE_WEB_VIEW);
   await page.route(PAGE_ADDRESS, (route) =>
     route.fulfill({ contentType: "text/html", body: readFileSync("dist/engine.html") }),
   );

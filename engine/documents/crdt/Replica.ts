@@ -175,8 +175,8 @@ export class Replica {
   private importOne(blob: Uint8Array) {
     try {
       return this.doc.import(blob);
-    } catch {
-      return refuseDamaged();
+    } catch (failure) {
+      return refuseDamaged(failure);
     }
   }
 

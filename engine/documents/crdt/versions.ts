@@ -5,8 +5,8 @@ import { refuse, refuseDamaged } from "../refuse";
 export function decodeBlob(base64: string): Uint8Array {
   try {
     return base64ToBytes(base64);
-  } catch {
-    return refuseDamaged();
+  } catch (failure) {
+    return refuseDamaged(failure);
   }
 }
 
