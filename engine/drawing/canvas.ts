@@ -5,6 +5,7 @@ import {
   FONT_FAMILIES,
   type ImageShape,
   inkOf,
+  MONO_FAMILIES,
   type PathShape,
   type Shape,
   strokeOf,
@@ -54,11 +55,17 @@ function drawPath(context: Context, shape: PathShape): void {
 }
 
 function drawText(context: Context, shape: TextShape): void {
-  context.font = `${shape.bold ? 600 : 400} ${shape.size}px "${EXPORT_FAMILY}", ${FONT_FAMILIES}`;
+  const { text, size, bold, italic, mono, width } = shape;
+  const families = `${mono ? `${MONO_FAMILIES}, ` : ""}"${EXPORT_FAMILY}", ${FONT_FAMILIES}`;
+  context.save();
+  context.font = `${italic ? "italic" : "normal"} ${bold ? 600 : 400} ${size}px ${families}`;
   context.textAlign = shape.align;
   context.fillStyle = shape.color;
   context.globalAlpha = shape.opacity ?? 1;
-  context.fillText(shape.text, shape.x, baselineOf(shape));
+  context.translate(shape.x, baselineOf(shape));
+  if (width) context.scale(width / (context.measureText(text).width || width), 1);
+  context.fillText(text, 0, 0);
+  context.restore();
 }
 
 async function drawImage(context: Context, shape: ImageShape): Promise<void> {
@@ -85,6 +92,7 @@ async function drawShapes(context: Context, shapes: Shape[]): Promise<void> {
     else {
       context.save();
       context.translate(shape.x, shape.y);
+      context.scale(shape.scale ?? 1, shape.scale ?? 1);
       await drawShapes(context, shape.shapes);
       context.restore();
     }
@@ -97,19 +105,24 @@ export function pixelScale({ width, height }: Drawing): number {
   return Math.min(FULL_SCALE, byArea, MAX_SIDE / Math.max(width, height));
 }
 
+/** A drawing as a PNG, in the device's own fonts. Its background may be "transparent". */
+async function rasterise(drawing: Drawing) {
+  const scale = pixelScale(drawing);
+  const context = createContext(drawing.width * scale, drawing.height * scale);
+  context.fillStyle = drawing.background;
+  context.fillRect(0, 0, context.canvas.width, context.canvas.height);
+  context.scale(scale, scale);
+  context.lineCap = "round";
+  context.lineJoin = "round";
+  await drawShapes(context, drawing.shapes);
+  return pngOf(context);
+}
+
 export async function writePng(drawing: Drawing, font: Uint8Array<ArrayBuffer>) {
   const face = await new FontFace(EXPORT_FAMILY, font).load();
   document.fonts.add(face);
   try {
-    const scale = pixelScale(drawing);
-    const context = createContext(drawing.width * scale, drawing.height * scale);
-    context.fillStyle = drawing.background;
-    context.fillRect(0, 0, context.canvas.width, context.canvas.height);
-    context.scale(scale, scale);
-    context.lineCap = "round";
-    context.lineJoin = "round";
-    await drawShapes(context, drawing.shapes);
-    return await pngOf(context);
+    return await rasterise(drawing);
   } finally {
     document.fonts.delete(face);
   }

@@ -12,8 +12,14 @@ export interface PathShape {
   dash?: readonly number[];
 }
 
+export interface TextFace {
+  bold?: boolean;
+  italic?: boolean;
+  mono?: boolean;
+}
+
 /** One line of text. `y` is the middle of the line. */
-export interface TextShape {
+export interface TextShape extends TextFace {
   kind: "text";
   text: string;
   x: number;
@@ -22,7 +28,8 @@ export interface TextShape {
   size: number;
   color: string;
   opacity?: number;
-  bold?: boolean;
+  /** It is stretched or squeezed to this, so that it meets its neighbours in any font. */
+  width?: number;
 }
 
 /** A raster picture, scaled to lie inside its box or to cover it. */
@@ -38,6 +45,7 @@ interface GroupShape {
   kind: "group";
   x: number;
   y: number;
+  scale?: number;
   shapes: Shape[];
 }
 
@@ -52,12 +60,14 @@ export interface Drawing {
 }
 
 export const FONT_FAMILIES = '"Noto Sans SC", "PingFang SC", "Microsoft YaHei", sans-serif';
+/** They have no Chinese, so the others follow them. */
+export const MONO_FAMILIES = 'Menlo, "Liberation Mono", "Droid Sans Mono", Consolas, monospace';
 
 /** The share of a line's width that lies before its `x`. */
 export const ALIGNMENT = { left: 0, center: 0.5, right: 1 } as const;
 
 /** Chinese glyphs stand this far, in font sizes, above their baseline at their middle. */
-const MIDDLE_HEIGHT = 0.36;
+export const MIDDLE_HEIGHT = 0.36;
 
 export function baselineOf({ y, size }: TextShape): number {
   return y + size * MIDDLE_HEIGHT;

@@ -1,5 +1,6 @@
 import { buildAssetDataUri, bytesToBase64 } from "@velmora/format";
 import { cleanText } from "../files/text";
+import { EMOJI } from "./advance";
 import { convertToPng, RASTER_LINE, rasteriseText } from "./canvas";
 import {
   ALIGNMENT,
@@ -12,13 +13,18 @@ import {
   strokeOf,
   type TextShape,
 } from "./drawing";
+import { loadPdfLibrary } from "./pdfLibrary";
 
 // The largest page that PDF readers must open, in points.
 const MAX_PAGE_SIDE = 14_400;
 const POINTS_PER_UNIT = 0.75;
 // There is one weight of the font; a bold glyph is also stroked, this wide in font sizes.
 const BOLD_STROKE = 0.028;
-const EMOJI = /\p{Emoji_Presentation}|\ufe0f|\u200d/u;
+const ITALIC_SLANT = 0.2;
+const TEXT_FONT = "text";
+/** Every reader has it, but only for Latin letters. */
+const MONO_FONT = "Courier";
+const ON_BASELINE = { lineBreak: false, baseline: "alphabetic", fill: true } as const;
 
 type Pdf = PDFKit.PDFDocument;
 
@@ -41,14 +47,15 @@ function drawPath(pdf: Pdf, shape: PathShape): void {
   if (on) pdf.undash();
 }
 
-/** Splits a text where it passes between what the font can draw and what it cannot. */
-function runsOf(text: string, { hasGlyph }: Writer) {
-  const runs: { text: string; inFont: boolean }[] = [];
+/** Splits a text where its font changes. What no font can draw has none. */
+function runsOf({ text, mono }: TextShape, { hasGlyph }: Writer) {
+  const runs: { text: string; font?: string }[] = [];
   for (const { segment } of new Intl.Segmenter().segment(cleanText(text).replace(/\s/g, " "))) {
-    const inFont = !EMOJI.test(segment) && hasGlyph(segment.codePointAt(0) ?? 0);
+    const isKnown = !EMOJI.test(segment) && hasGlyph(segment.codePointAt(0) ?? 0);
+    const font = mono && /^[ -~]$/.test(segment) ? MONO_FONT : isKnown ? TEXT_FONT : undefined;
     const last = runs.at(-1);
-    if (last?.inFont === inFont) last.text += segment;
-    else runs.push({ text: segment, inFont });
+    if (last && last.font === font) last.text += segment;
+    else runs.push({ text: segment, font });
   }
   return runs;
 }
@@ -71,25 +78,23 @@ async function drawText(writer: Writer, shape: TextShape): Promise<void> {
   if (bold) pdf.strokeColor(ink.color, ink.opacity).lineWidth(size * BOLD_STROKE);
 
   const runs = [];
-  for (const { text, inFont } of runsOf(shape.text, writer)) {
-    const raster = inFont ? undefined : await rasterOf(text, ink.color, writer);
-    runs.push({ text, raster, width: raster ? raster.advance * size : pdf.widthOfString(text) });
+  for (const { text, font } of runsOf(shape, writer)) {
+    const raster = font ? undefined : await rasterOf(text, ink.color, writer);
+    if (font) pdf.font(font);
+    const width = raster ? raster.advance * size : pdf.widthOfString(text);
+    runs.push({ text, font, raster, width });
   }
-  const baseline = baselineOf(shape);
-  let x = shape.x - ALIGNMENT[shape.align] * runs.reduce((sum, { width }) => sum + width, 0);
-  for (const { text, raster, width } of runs) {
-    if (raster) pdf.image(raster.source, x, baseline - RASTER_LINE.baseline * size, { width });
-    else {
-      const options = {
-        lineBreak: false,
-        baseline: "alphabetic",
-        fill: true,
-        stroke: bold,
-      } as const;
-      pdf.text(text, x, baseline, options);
-    }
+  const natural = runs.reduce((sum, { width }) => sum + width, 0);
+  const stretch = shape.width && natural ? shape.width / natural : 1;
+  const slant = shape.italic ? -ITALIC_SLANT : 0;
+  pdf.save().transform(stretch, 0, slant, 1, shape.x, baselineOf(shape));
+  let x = -ALIGNMENT[shape.align] * natural;
+  for (const { text, font = TEXT_FONT, raster, width } of runs) {
+    if (raster) pdf.image(raster.source, x, -RASTER_LINE.baseline * size, { width });
+    else pdf.font(font).text(text, x, 0, { ...ON_BASELINE, stroke: bold });
     x += width;
   }
+  pdf.restore();
 }
 
 async function drawImage(pdf: Pdf, shape: ImageShape): Promise<void> {
@@ -114,7 +119,10 @@ async function drawShapes(writer: Writer, shapes: Shape[]): Promise<void> {
     else if (shape.kind === "text") await drawText(writer, shape);
     else if (shape.kind === "image") await drawImage(pdf, shape);
     else {
-      pdf.save().translate(shape.x, shape.y);
+      pdf
+        .save()
+        .translate(shape.x, shape.y)
+        .scale(shape.scale ?? 1);
       await drawShapes(writer, shape.shapes);
       pdf.restore();
     }
@@ -132,19 +140,15 @@ async function drawPage(writer: Writer, { width, height, background, shapes }: D
 
 /** One vector page for each drawing, with selectable text and only the used glyphs embedded. */
 export async function writePdf(pages: Drawing[], title: string, font: Uint8Array) {
-  const [{ default: PDFDocument }, { toBytes }, fontkit] = await Promise.all([
-    import("pdfkit"),
-    import("pdfkit/output"),
-    import("fontkit"),
-  ]);
-  const face = fontkit.create(font);
+  const { PDFDocument, toBytes, openFont } = await loadPdfLibrary();
+  const face = openFont(font);
   const pdf = new PDFDocument({
     autoFirstPage: false,
     font: "",
     lang: "zh-CN",
     info: { Title: title, Creator: "澜栖脑图" },
   });
-  pdf.font(font);
+  pdf.registerFont(TEXT_FONT, font);
   const hasGlyph = (codePoint: number) =>
     "hasGlyphForCodePoint" in face && face.hasGlyphForCodePoint(codePoint);
   const writer: Writer = { pdf, hasGlyph, rasters: new Map() };

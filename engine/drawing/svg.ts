@@ -1,6 +1,14 @@
 import { buildAssetDataUri, bytesToBase64 } from "@velmora/format";
 import { escapeXml } from "../files/xml";
-import { baselineOf, type Drawing, FONT_FAMILIES, inkOf, type Shape, strokeOf } from "./drawing";
+import {
+  baselineOf,
+  type Drawing,
+  FONT_FAMILIES,
+  inkOf,
+  MONO_FAMILIES,
+  type Shape,
+  strokeOf,
+} from "./drawing";
 
 const ANCHORS = { left: undefined, center: "middle", right: "end" };
 
@@ -21,7 +29,8 @@ function element(
 
 function writeShape(shape: Shape): string {
   if (shape.kind === "group") {
-    const transform = `translate(${round(shape.x)} ${round(shape.y)})`;
+    const scaled = shape.scale ? ` scale(${shape.scale.toPrecision(4)})` : "";
+    const transform = `translate(${round(shape.x)} ${round(shape.y)})${scaled}`;
     return element("g", { transform }, `\n${shape.shapes.map(writeShape).join("\n")}\n`);
   }
   if (shape.kind === "image") {
@@ -39,6 +48,11 @@ function writeShape(shape: Shape): string {
       y: baselineOf(shape),
       "font-size": shape.size,
       "font-weight": shape.bold ? 600 : undefined,
+      "font-style": shape.italic ? "italic" : undefined,
+      "font-family": shape.mono ? MONO_FAMILIES : undefined,
+      textLength: shape.width,
+      lengthAdjust: shape.width ? "spacingAndGlyphs" : undefined,
+      "xml:space": shape.text.includes("  ") ? "preserve" : undefined,
       "text-anchor": ANCHORS[shape.align],
       fill: ink?.color ?? "none",
       "fill-opacity": unlessOpaque(ink?.opacity),

@@ -45,7 +45,13 @@ interface Exporter {
 }
 
 const OUTLINE_OMITS: Omission[] = ["images", "relations", "groups", "styles", "markers"];
-const PICTURE_OMITS: Omission[] = ["images", "fullNotes", "links", "formulas", "privateNotes"];
+const PICTURE_OMITS: Omission[] = [
+  "images",
+  "fullNotes",
+  "links",
+  "brokenFormulas",
+  "privateNotes",
+];
 /** Below this many pixels per unit, a topic's title is hard to read. */
 const LEGIBLE_SCALE = 0.7;
 

@@ -9,6 +9,8 @@ import {
   readGroups,
   STAGE_EXTENSION,
 } from "@velmora/format";
+import { typesetFormula } from "../drawing/formula";
+import { titleText } from "../drawing/richText";
 
 type Count = (sheet: PortableSheet) => number;
 
@@ -28,6 +30,9 @@ function hasPrivateNote({ extensions }: FormatNode): boolean {
   const stage = extensions?.[STAGE_EXTENSION];
   return isRecord(stage) && Boolean(stage.privateNote);
 }
+
+const hasBrokenFormula = ({ title }: FormatNode) =>
+  titleText(title).some((segment) => segment.kind === "math" && !typesetFormula(segment.tex));
 
 const hasNote = topicsWith(({ note }) => note?.text.trim());
 
@@ -54,9 +59,9 @@ const OMISSIONS = {
     topicsWith(({ extensions }) => extensions?.[MARKERS_EXTENSION]),
     (n) => `${n} 个主题的导入标记不会导出。`,
   ],
-  formulas: [
-    topicsWith(({ title }) => /\$[^$\s](?:[^$]*[^$\s])?\$/.test(title)),
-    (n) => `${n} 个主题中的公式以 LaTeX 源码显示。`,
+  brokenFormulas: [
+    topicsWith(hasBrokenFormula),
+    (n) => `${n} 个主题中的公式无法排版，以 LaTeX 源码显示。`,
   ],
   privateNotes: [topicsWith(hasPrivateNote), (n) => `${n} 条演讲者私密备注不会导出。`],
 } satisfies Record<string, [Count, (count: number) => string]>;

@@ -10,10 +10,12 @@ import {
   topicBox,
   topicTitleLook,
 } from "@velmora/geometry";
-import { stripInlineMarkdownText, summarizeNoteForBadge } from "@velmora/markdown";
+import { summarizeNoteForBadge } from "@velmora/markdown";
 import { palette } from "@velmora/tokens";
 import type { Shape } from "../drawing/drawing";
-import { clampText, wrapText } from "../drawing/wrap";
+import { layOutText, titleText } from "../drawing/richText";
+import { richTextShapes } from "../drawing/richTextShapes";
+import { clampText } from "../drawing/wrap";
 
 const BADGE = { fontSize: 12, lineHeight: 17, gap: 4, opacity: 0.72 };
 
@@ -28,13 +30,18 @@ function badgesOf({ note, noteFormat, links = [], markers = [] }: DocumentNode):
 }
 
 function contentOf({ node, depth, width }: NodePosition, paint: MapThemePaint) {
-  const look = topicTitleLook(node, depth, paint);
+  const { fontSize: size, lineHeight, color, fontWeight } = topicTitleLook(node, depth, paint);
+  const look = {
+    size,
+    lineHeight,
+    color,
+    bold: Number(fontWeight) >= 600,
+    align: "center",
+  } as const;
   const room = width - 2 * TOPIC_INSET.horizontal;
-  const title = wrapText(stripInlineMarkdownText(node.title) || "无标题", look.fontSize, room);
+  const title = layOutText(titleText(node.title || "无标题"), look, room);
   const badges = badgesOf(node).flatMap((badge) => clampText(badge, BADGE.fontSize, room));
-  const titleHeight = title.length * look.lineHeight;
-  const height = titleHeight + badges.length * (BADGE.gap + BADGE.lineHeight);
-  return { look, title, badges, titleHeight, height };
+  return { title, badges, height: title.height + badges.length * (BADGE.gap + BADGE.lineHeight) };
 }
 
 /** Stands in for the height that the screen measures. */
@@ -66,23 +73,17 @@ function boxShapes(position: NodePosition, paint: MapThemePaint): Shape[] {
 }
 
 export function topicShapes(position: NodePosition, paint: MapThemePaint): Shape[] {
-  const { look, title, badges, titleHeight, height } = contentOf(position, paint);
+  const { title, badges, height } = contentOf(position, paint);
   const { x, y } = rectCenter(position);
   const top = y - height / 2;
-  const line = { kind: "text", x, align: "center", color: look.color } as const;
+  const line = { kind: "text", x, align: "center", color: title.look.color } as const;
   return [
     ...boxShapes(position, paint),
-    ...title.map((text, index) => ({
-      ...line,
-      text,
-      y: top + (index + 0.5) * look.lineHeight,
-      size: look.fontSize,
-      bold: Number(look.fontWeight) >= 600,
-    })),
+    ...richTextShapes(title, x - title.width / 2, top),
     ...badges.map((text, index) => ({
       ...line,
       text,
-      y: top + titleHeight + (index + 1) * (BADGE.gap + BADGE.lineHeight) - BADGE.lineHeight / 2,
+      y: top + title.height + (index + 1) * (BADGE.gap + BADGE.lineHeight) - BADGE.lineHeight / 2,
       size: BADGE.fontSize,
       opacity: BADGE.opacity,
     })),

@@ -50,6 +50,41 @@ test("the page draws a map as SVG, PNG and PDF under its content policy", async 
   expect(engine.disturbances).toEqual([]);
 });
 
+test("a title keeps its marks, and its formula is drawn in outlines", async ({ context }) => {
+  const engine = await openEnginePage(await context.newPage());
+  const viewer = await context.newPage();
+  const titles = ["解 $\\color{red}\\frac{a}{b}$ 毕", "**粗** ~~删~~ `a  b`", "$\\nosuch$"];
+  await engine.request("importContent", { text: `# 笔记\n- ${titles.join("\n- ")}` });
+
+  const { bytes, omissions } = await exported(engine, "svg");
+  expect(omissions).toEqual(["1 个主题中的公式无法排版，以 LaTeX 源码显示。"]);
+  await viewer.setContent(bytes.toString());
+  const texts = viewer.locator("text");
+  expect(await texts.allTextContents()).toEqual([
+    "笔记",
+    "解",
+    "毕",
+    "粗",
+    "删",
+    "a  b",
+    "\\nosuch",
+  ]);
+  await expect(texts.nth(3)).toHaveCSS("font-weight", "600");
+  await expect(texts.nth(5)).toHaveCSS("font-family", /monospace/);
+
+  const edgesOf = (selector: string) =>
+    viewer.locator(selector).evaluate((element) => element.getBoundingClientRect().toJSON());
+  const formula = await edgesOf('g:has(> path[fill="#ff0000"])');
+  expect(formula.left).toBeGreaterThan((await edgesOf('text:text-is("解")')).right);
+  expect(formula.right).toBeLessThan((await edgesOf('text:text-is("毕")')).left);
+  const struck = await edgesOf('text:text-is("删")');
+  const rule = await edgesOf('text:text-is("删") + path');
+  expect(Math.abs(rule.top + rule.bottom - struck.top - struck.bottom)).toBeLessThan(4);
+
+  expect((await exported(engine, "pdf")).bytes.toString("latin1")).not.toContain("/Subtype /Image");
+  expect(engine.disturbances).toEqual([]);
+});
+
 test("a map too large for a canvas or a page is scaled to fit", async ({ context }) => {
   const engine = await openEnginePage(await context.newPage());
   await engine.request("importContent", { text: `# 很长\n${"- 主题\n".repeat(1500)}` });

@@ -9,6 +9,7 @@ import type { LayoutRect } from "@velmora/geometry";
 import { unzipSync, zipSync } from "fflate";
 import type PptxGenJS from "pptxgenjs";
 import { cleanText } from "../../files/text";
+import { createDeck } from "./deckLibrary";
 import type { ExportJob, SizedPicture } from "./job";
 import { PAGE } from "./pages";
 import type { Paragraph } from "./paragraphs";
@@ -87,8 +88,7 @@ export async function writeDeck(
   writeSlides: SlideWriter,
   masters: PptxGenJS.SlideMasterProps[] = [],
 ) {
-  const { default: Deck } = await import("pptxgenjs");
-  const deck = new Deck();
+  const deck = await createDeck();
   deck.defineLayout({ name: "stage", width: inches(PAGE.width), height: inches(PAGE.height) });
   deck.layout = "stage";
   deck.theme = { headFontFace: FONT, bodyFontFace: FONT };

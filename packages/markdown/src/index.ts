@@ -1,3 +1,5 @@
+export * from "./formulaCache";
+export * from "./inlineSegments";
 export * from "./latex";
 export type * from "./nodes";
 export * from "./parse";

@@ -10,6 +10,11 @@ export interface LatexSvg {
   error?: string;
 }
 
+/** How large a formula is drawn beside text: one of its "ex" in font sizes. */
+export const EX_PER_EM = 0.52;
+/** On each side of an inline formula. */
+export const FORMULA_MARGIN = 2;
+
 const MAX_FORMULA_LENGTH = 4000;
 /** A short formula can still expand into more shapes than a phone draws in good time. */
 const MAX_SVG_LENGTH = 2_000_000;

@@ -2,7 +2,7 @@ import { LINK_PATTERN } from "@velmora/format";
 import { openUrl } from "@velmora/platform/urlOpener";
 
 /** Links also come from other people's documents, so only web and mail addresses open. */
-export function isOpenableLink(href: string): boolean {
+function isOpenableLink(href: string): boolean {
   return LINK_PATTERN.test(href);
 }
 

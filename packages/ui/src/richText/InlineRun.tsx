@@ -1,5 +1,11 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: parsed text has no identity but its position
-import type { MarkdownInline } from "@velmora/markdown";
+import {
+  flattenInlineSegments,
+  type InlineSegment,
+  type MarkdownInline,
+  splitIntoLines,
+  type TextSegment,
+} from "@velmora/markdown";
 import {
   type StyleProp,
   StyleSheet,
@@ -10,12 +16,6 @@ import {
   type ViewStyle,
 } from "react-native";
 import { openLink } from "../openLink";
-import {
-  flattenInlineSegments,
-  type InlineSegment,
-  splitIntoLines,
-  type TextSegment,
-} from "./inlineSegments";
 import { NativeMathSvg } from "./NativeMathSvg";
 
 const CODE_BACKGROUND = "rgba(128, 148, 138, 0.16)";

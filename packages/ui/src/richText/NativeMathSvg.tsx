@@ -1,9 +1,9 @@
+import { FORMULA_MARGIN, renderMobileLatexSvg } from "@velmora/markdown";
 import { useMemo } from "react";
 import { PixelRatio, ScrollView, StyleSheet, Text, View } from "react-native";
 import { parse, SvgAst } from "react-native-svg";
 import { CENTERED_ROW } from "../theme/parts";
-import { renderMobileLatexSvg } from "./formulaCache";
-import { FORMULA_MARGIN, formulaSize } from "./formulaSize";
+import { formulaSize } from "./formulaSize";
 
 interface NativeMathSvgProps {
   tex: string;

@@ -1,7 +1,11 @@
-import type { MarkdownInline } from "@velmora/markdown";
-import { renderMobileLatexSvg } from "./formulaCache";
-import { FORMULA_MARGIN, formulaSize } from "./formulaSize";
-import { flattenInlineSegments, splitIntoLines } from "./inlineSegments";
+import {
+  FORMULA_MARGIN,
+  flattenInlineSegments,
+  type MarkdownInline,
+  renderMobileLatexSvg,
+  splitIntoLines,
+} from "@velmora/markdown";
+import { formulaSize } from "./formulaSize";
 
 export const CELL_FONT_SIZE = 13;
 export const CELL_PADDING = 10;

@@ -1,9 +1,5 @@
-import type { LatexSvg } from "@velmora/markdown";
+import { EX_PER_EM, type LatexSvg } from "@velmora/markdown";
 
-/** On each side of an inline formula. */
-export const FORMULA_MARGIN = 2;
-
-const EX_PER_EM = 0.52;
 const MIN_EDGE = 8;
 
 /**

@@ -1,5 +1,5 @@
+import { renderMobileLatexSvg } from "@velmora/markdown";
 import { expect, test } from "vitest";
-import { renderMobileLatexSvg } from "./formulaCache";
 import { formulaSize } from "./formulaSize";
 
 test("the cache keeps the formulas that were used last, each way of drawing apart", () => {

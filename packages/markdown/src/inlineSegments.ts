@@ -1,5 +1,5 @@
-import type { MarkdownInline } from "@velmora/markdown";
-import { isOpenableLink } from "../openLink";
+import { LINK_PATTERN } from "@velmora/format";
+import type { MarkdownInline } from "./nodes";
 
 interface Marks {
   bold?: boolean;
@@ -42,7 +42,7 @@ function segmentsOf(node: MarkdownInline, marks: Marks): InlineSegment[] {
       return [{ kind: "math", tex: node.value }];
     case "link": {
       const { children, href } = node;
-      return flattenInlineSegments(children, isOpenableLink(href) ? { ...marks, href } : marks);
+      return flattenInlineSegments(children, LINK_PATTERN.test(href) ? { ...marks, href } : marks);
     }
     default:
       return flattenInlineSegments(node.children, { ...marks, [MARK_OF[node.type]]: true });

@@ -1,4 +1,4 @@
-import { type LatexSvg, renderLatexToSvg } from "@velmora/markdown";
+import { type LatexSvg, renderLatexToSvg } from "./latex";
 
 const MAX_CACHED_FORMULAS = 2048;
 

@@ -1,0 +1,34 @@
+import type { TextFace } from "./drawing";
+
+/** The export font's advances from the space to the tilde, in thousandths of its size. */
+const ASCII = [
+  224, 323, 474, 555, 555, 921, 680, 278, 338, 338, 467, 555, 278, 347, 278, 392, 555, 555, 555,
+  555, 555, 555, 555, 555, 555, 555, 278, 278, 555, 555, 555, 474, 946, 608, 657, 638, 688, 589,
+  552, 689, 728, 293, 535, 646, 543, 812, 723, 742, 633, 742, 635, 596, 599, 721, 575, 878, 573,
+  531, 603, 338, 392, 338, 555, 559, 606, 563, 618, 510, 620, 554, 325, 564, 607, 275, 275, 552,
+  284, 926, 610, 606, 620, 620, 388, 468, 377, 607, 521, 802, 498, 521, 475, 338, 270, 338, 555,
+];
+const MONO = 0.6;
+const BOLD_WIDENING = 1.04;
+const OTHER_LETTER = 0.6;
+const EMOJI_WIDTH = 1.25;
+
+export const EMOJI = /\p{Emoji_Presentation}|\ufe0f|\u200d/u;
+/** A character with the marks, skin tones and joined characters that are drawn as one with it. */
+export const CHARACTER = /\P{M}(?:\p{M}|\p{Emoji_Modifier}|\u200d.)*/gu;
+/** The alphabets. What follows them in Unicode is mostly square. */
+const NARROW = /^[\0-\u10ff\u1d00-\u1fff\u2070-\u209f](?<![·×÷±°])/;
+
+function characterAdvance(character: string, { bold, mono }: TextFace): number {
+  if (character > "~" && EMOJI.test(character)) return EMOJI_WIDTH;
+  const ascii = ASCII[character.charCodeAt(0) - 0x20];
+  if (ascii === undefined && !NARROW.test(character)) return 1;
+  if (mono) return MONO;
+  return (ascii ? ascii / 1000 : OTHER_LETTER) * (bold ? BOLD_WIDENING : 1);
+}
+
+/** The width of a line of text. It needs no font: SVG and PPTX are written without one. */
+export function advanceOf(text: string, size: number, face: TextFace = {}): number {
+  const characters = text.match(CHARACTER) ?? [];
+  return size * characters.reduce((sum, character) => sum + characterAdvance(character, face), 0);
+}

@@ -1,0 +1,4 @@
+export async function createDeck() {
+  const { default: Deck } = await import("pptxgenjs");
+  return new Deck();
+}
