@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { addPresentationPicture } from "@/tests/support/backups";
 import { type Device, startDevice, succeeds } from "@/tests/support/device";
 import { createGate } from "@/tests/support/gate";
 
@@ -84,6 +85,18 @@ test("the clean-up keeps an image that undo can bring back, and removes it after
     message: "已清理 1 份孤立图片缓存，释放约 1 KB。",
   });
   expect(device.model.localStorageSummary).toMatchObject({ assetCount: 0, assetBytes: 0 });
+});
+
+test("the clean-up keeps a picture for as long as a presentation uses it", async () => {
+  const { device, id } = await deviceWithImage();
+  const { loadMobileAssetAsync, clearSavedStageAsync } = device.modules.storage;
+  const assetId = await addPresentationPicture(device, id);
+  await succeeds(device.actions.gcOrphanAssets());
+  expect(await loadMobileAssetAsync(assetId)).not.toBeNull();
+
+  await clearSavedStageAsync(id);
+  await succeeds(device.actions.gcOrphanAssets());
+  expect(await loadMobileAssetAsync(assetId)).toBeNull();
 });
 
 const NOT_READY = "本地文档尚未就绪，为保护图片数据已跳过清理。";

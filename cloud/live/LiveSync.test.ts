@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import type { Exchange } from "@/tests/service/traffic";
 import {
   addTopic,
+  entryOf,
   eventually,
   holdNext,
   isSynced,
@@ -63,6 +64,27 @@ test("an edit queued ahead of a remote merge is not taken for synced", async () 
   expect(phone.model.cleanSyncedIds).not.toContain(id);
 
   update.release();
+  await isSynced(phone, id);
+  expect(topicsInCloud(service, id)).toEqual(["开发", "测试", "设计"]);
+});
+
+test("an acknowledgement vouches for what was sent, and not for the edit made since", async () => {
+  const { service, phone, tablet, id } = await editingTogether();
+  withoutPasses(phone, tablet);
+  const mark = () => phone.core.sync.syncMarks[id];
+  const before = mark()?.durableVersion;
+  const first = holdNext(service, "IN UPDATE");
+  await addTopic(phone, "开发");
+  await first.reached();
+  const sentAt = entryOf(phone, id)?.modifiedAt;
+  const second = holdNext(service, "IN UPDATE");
+  await addTopic(phone, "测试");
+  first.release();
+  await eventually(() => expect(mark()?.durableVersion).not.toBe(before));
+  expect(mark()?.syncedUpdatedAt).toBe(sentAt);
+  expect(phone.model.cleanSyncedIds).not.toContain(id);
+
+  second.release();
   await isSynced(phone, id);
   expect(topicsInCloud(service, id)).toEqual(["开发", "测试", "设计"]);
 });

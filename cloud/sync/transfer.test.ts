@@ -292,3 +292,20 @@ test("the shelf merges across devices, and says nothing of maps that stay local"
   ]);
   expect(tablet.model.libraryShelf.collections).toMatchObject([{ name: "工作" }]);
 });
+
+test("an edit made while an upload is on its way is not taken for uploaded", async () => {
+  const { service, phone, id } = await syncedMap();
+  await addTopic(phone, "开发");
+  const update = holdNext(service, "IN UPDATE");
+  const pass = runPass(phone);
+  await update.reached();
+  const sentAt = entryOf(phone, id)?.modifiedAt;
+  await addTopic(phone, "测试");
+  update.release();
+  await pass;
+  expect(phone.core.sync.syncMarks[id]?.syncedUpdatedAt).toBe(sentAt);
+  expect(entryOf(phone, id)?.syncStatus).toBe("pending");
+
+  await runPass(phone);
+  expect(topicsInCloud(service, id)).toEqual(["开发", "测试", "设计"]);
+});

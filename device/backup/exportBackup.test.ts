@@ -1,6 +1,7 @@
 import { utf8ByteLength } from "@velmora/format";
 import { expect, test } from "vitest";
 import {
+  addPresentationPicture,
   BACKUP_PASSWORD,
   backUp,
   furnishedDevice,
@@ -29,6 +30,12 @@ test("a backup says what it holds, and changes nothing on the device", async () 
   expect(encrypted.fileName).toMatch(/^velmora-device-.{10}\.velmora-backup$/);
   expect(encrypted.text).not.toContain("计划");
   expect(device.store.entries).toEqual(before);
+});
+
+test("a picture that only a presentation uses is in the backup", async () => {
+  const device = await startDevice();
+  const id = await addPresentationPicture(device, await device.createMap("计划"));
+  expect((await plainBackupOf(device)).assets).toMatchObject([{ id }]);
 });
 
 test("images that are missing or could not be listed are owned up to", async () => {

@@ -1,3 +1,4 @@
+import { sha256Hex } from "@velmora/format";
 import type { BackupOptions } from "@velmora/model";
 import type { MobileDeviceBackup } from "@/device/backup/formats";
 import { type Device, startDevice, succeeds } from "./device";
@@ -23,6 +24,17 @@ export async function furnishedDevice() {
   });
   await device.settle();
   return { device, id, assetId: device.document.assets[0]?.id ?? "" };
+}
+
+/** Stores a picture, older than any grace period, that only a presentation of the map uses. */
+export async function addPresentationPicture({ modules: { storage } }: Device, id: string) {
+  const bytes = Buffer.from("slide");
+  const assetId = `sha256:${sha256Hex(bytes)}`;
+  const picture = { id: assetId, mimeType: "image/png", bytesBase64: bytes.toString("base64") };
+  await storage.saveMobileAssetAsync({ ...picture, byteLength: bytes.length, savedAt: 1 });
+  const scenes = [{ blocks: [{ type: "image", assetId }] }];
+  await storage.saveStageAsync(id, JSON.stringify({ scenes }));
+  return assetId;
 }
 
 /** Exports a backup, and gives the file that was shared with the message that was shown. */
