@@ -132,13 +132,14 @@ test("two new users, from registering to closing the account", async () => {
 
   const { status } = await succeeds(anna.actions.inspectAccountClosure());
   expect(status).toMatchObject({ state: "ready", ownedDocuments: [{ id }] });
-  await succeeds(
-    anna.actions.closeCloudAccount({
-      email: ANNA,
-      currentPassword: "第二个密码 2",
-      acknowledge: true,
-    }),
-  );
+  const closure = { email: ANNA, currentPassword: "第二个密码 2", acknowledge: true };
+  const error = "仍有未完成的 AI 任务，暂时无法注销。";
+  service.traffic.on("POST /v0/account-closure", {
+    refuse: { status: 200 },
+    garble: () => ({ state: "ready", error }),
+  });
+  expect(await anna.actions.closeCloudAccount(closure)).toEqual({ ok: false, message: error });
+  await succeeds(anna.actions.closeCloudAccount(closure));
   await anna.restart();
   expect(anna.model.cloudAccount).toBeNull();
   expect(entryOf(anna, id)?.syncStatus).toBe("local-only");

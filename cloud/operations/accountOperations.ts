@@ -1,4 +1,4 @@
-import { type AccountActions, type Core, reportingFailure } from "@velmora/model";
+import { type AccountActions, type Core, failure, reportingFailure } from "@velmora/model";
 import {
   clearAccountShelfAsync,
   clearStoredStageAuthorTokensAsync,
@@ -120,11 +120,11 @@ export function createAccountOperations(core: Core): AccountActions {
       withAccount(core, async (account) => {
         const stageAuthorTokens = await listStoredStageAuthorTokensAsync();
         const status = await requestCloudAccountClosure(account, { ...form, stageAuthorTokens });
-        if (status.state !== "ready") {
-          await clearStoredStageAuthorTokensAsync();
-          await clearAccountShelfAsync(account);
-          if (isSameAccount(core, account)) await endSession(core);
-        }
+        if (status.state === "ready")
+          return failure(status.message || "账户未能注销，请稍后重试。");
+        await clearStoredStageAuthorTokensAsync();
+        await clearAccountShelfAsync(account);
+        if (isSameAccount(core, account)) await endSession(core);
         return { ok: true, status };
       }),
   };
