@@ -1,4 +1,5 @@
 import type { Core, DocumentActions } from "@velmora/model";
+import { copyDocument } from "@/cloud/operations/copyDocument";
 import { ifGiven, mapsToPassOver } from "./payload";
 
 export function createDocumentOperations(core: Core): Omit<DocumentActions, "retry"> {
@@ -12,7 +13,7 @@ export function createDocumentOperations(core: Core): Omit<DocumentActions, "ret
       }),
     startOfficialMethod: (methodId, title) =>
       runAction("createFromMethod", { methodId, ...ifGiven({ documentTitle: title?.trim() }) }),
-    duplicateDocument: (id) => runAction("duplicateRecord", { id }),
+    duplicateDocument: (id) => copyDocument(core, { id }, "已创建副本"),
     openDocument: (id, { sheetId, nodeId } = {}) =>
       runAction("open", { id, ...ifGiven({ sheetId, nodeId }) }),
     closeDocument: () => runAction("close", {}),

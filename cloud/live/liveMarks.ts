@@ -9,6 +9,7 @@ import {
   pendingSaveEnded,
   reloadImagesIfOpen,
 } from "../sync/localCopy";
+import { resumeDocument } from "../sync/returns";
 import { isSameAccount, isSameSignIn } from "../sync/signIn";
 import type { DurableAckEvent, RemoteDeltaEvent } from "./types";
 
@@ -70,5 +71,8 @@ export function recordDurableAck(core: Core, account: CloudAccount, event: Durab
   if (!mark || !isSameAccount(core, account)) return;
   const syncedUpdatedAt = Math.max(mark.syncedUpdatedAt, exportedUpdatedAt);
   void patchSyncMark(core, documentId, { ...durable, syncedUpdatedAt });
+  // The service takes the map's updates again, whatever it refused before.
+  if (!isTrashedOrPendingTrash(core, documentId, account))
+    resumeDocument(core, account, documentId);
   showSynced(core);
 }

@@ -30,14 +30,16 @@ import {
 } from "../sync/localCopy";
 import {
   bindSyncedDocumentToAccount,
-  setDocumentAutoSyncPaused,
+  pauseDocument,
   setLocalCopyDeletedForAccount,
 } from "../sync/metadata";
 import { pullCloudDocumentIntoLocal } from "../sync/pull";
 import { pushDocumentToCloud } from "../sync/push";
+import { retryFailedDocuments } from "../sync/returns";
 import { commitLibraryShelf } from "../sync/shelf";
 import { handleCloudError, requestPassNow } from "../sync/signIn";
 import { clearDrafts, handOverDrafts, uploadCurrentDraft } from "../sync/stageDrafts";
+import { copyDocument } from "./copyDocument";
 import { withAccount } from "./withAccount";
 
 const COPY_KEPT = "这份脑图还有未同步到云端的改动，已保留本机副本。";
@@ -84,13 +86,12 @@ async function removeLocalCloudCopy(core: Core, id: string): Outcome {
 }
 
 function keepOffCloud(core: Core, account: CloudAccount, id: string): Promise<void> {
-  return changeAutoSyncMeta(core, (meta) => setDocumentAutoSyncPaused(meta, account, id, true));
+  return changeAutoSyncMeta(core, (meta) => pauseDocument(meta, account, id));
 }
 
 async function stayLocal(core: Core, account: CloudAccount, id: string): Outcome {
-  const isStored = await secureAutoSyncMeta(core, (meta) =>
-    setDocumentAutoSyncPaused(meta, account, id, true),
-  );
+  const isStored = await secureAutoSyncMeta(core, (meta) => pauseDocument(meta, account, id));
+  core.sync.erroredDocumentIds.delete(id);
   commitLibraryShelf(core, core.sync.shelfSnapshot);
   publishCloudState(core);
   return isStored
@@ -102,9 +103,10 @@ async function stayLocal(core: Core, account: CloudAccount, id: string): Outcome
 async function makeLocalCopy(core: Core, account: CloudAccount, id: string): Outcome {
   const entry = findById(core.latestModel.entries, id);
   const customTitle = `${entry ? resolveEffectiveDocumentTitle(entry.title, entry.rootTitle) : "未命名脑图"}（仅本机）`;
-  const result = await core.runDocumentOperation(
-    "duplicateRecord",
+  const result = await copyDocument(
+    core,
     { id, customTitle },
+    `已创建「${customTitle}」，原云端文档保留不变`,
     {
       skipAutoSyncTrigger: true,
       // Ahead of the write: when that fails, the copy is saved later like any new map.
@@ -115,7 +117,7 @@ async function makeLocalCopy(core: Core, account: CloudAccount, id: string): Out
   );
   if (!result.ok) return result;
 
-  const documentId = result.reply.extras?.createdDocumentId;
+  const { documentId, ...outcome } = result;
   if (documentId) {
     const shelf = core.sync.shelfSnapshot;
     const collectionId = effectiveDocumentCollectionId(shelf, id);
@@ -125,7 +127,7 @@ async function makeLocalCopy(core: Core, account: CloudAccount, id: string): Out
       });
   }
   publishCloudState(core);
-  return { ok: true, message: `已创建「${customTitle}」，原云端文档保留不变` };
+  return outcome;
 }
 
 async function resumeSync(core: Core, account: CloudAccount, id: string): Outcome {
@@ -170,6 +172,7 @@ export function createCloudDocumentOperations(core: Core) {
         core,
         async (account) => {
           await refreshCatalog(core, account);
+          retryFailedDocuments(core, account);
           core.sync.syncController?.resetAuthPause();
           requestPassNow(core, "manual");
           return { ok: true };

@@ -12,15 +12,16 @@ import {
 import { clearSavedStageAsync, findDocumentMeta, removeDocumentFromShelf } from "@velmora/storage";
 import { onStatus } from "../service/answers";
 import { purgeCloudDoc, restoreCloudDoc, trashCloudDoc } from "../service/documents";
-import { isListedInCloud } from "../sync/accountBinding";
+import { isHeldByCloud, isListedInCloud } from "../sync/accountBinding";
 import { changeAutoSyncMeta, dropSyncMark, requireSyncBookkeeping } from "../sync/bookkeeping";
-import { refreshCloudOverview } from "../sync/catalog";
+import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
 import { findById, recordOf } from "../sync/localCopy";
 import {
   type AccountScope,
   bindSyncedDocumentToAccount,
   forgetCreator,
+  pauseDocument,
   scopedIds,
   setDocumentAutoSyncPaused,
   setDocumentGlobalLocalOnly,
@@ -43,12 +44,12 @@ function rowTitleOf(core: Core, id: string): string {
 }
 
 function putInLocalTrash(core: Core, id: string, title: string): Promise<void> {
-  const entry = { deletedAt: new Date().toISOString(), title };
+  const entry = { deletedAt: new Date().toISOString(), title, trashedInCloud: false };
   return changeAutoSyncMeta(core, (meta) => setLocalDocumentTrashed(meta, id, entry));
 }
 
-function setPaused(core: Core, account: AccountScope, id: string, paused: boolean): Promise<void> {
-  return changeAutoSyncMeta(core, (meta) => setDocumentAutoSyncPaused(meta, account, id, paused));
+function pause(core: Core, account: AccountScope, id: string, untilWritable = false) {
+  return changeAutoSyncMeta(core, (meta) => pauseDocument(meta, account, id, { untilWritable }));
 }
 
 function bind(core: Core, account: AccountScope, id: string): Promise<void> {
@@ -84,7 +85,7 @@ async function deleteDocument(core: Core, documentId: string): Outcome {
     // Owed from the start, so that neither an expired sign-in nor the end of the process loses it.
     account && setTrashOwed(core, account, documentId, true),
     // Restoring lifts only the pause of a map with a mark: on any other it is the user's "local only".
-    account && mark && setPaused(core, account, documentId, true),
+    account && mark && pause(core, account, documentId, true),
   ]);
   publishCloudState(core);
   if (!account) return TRASHED;
@@ -145,38 +146,58 @@ function carriedOut(request: Promise<void>, harmlessStatuses: readonly number[])
   return request.then(() => true, onStatus(harmlessStatuses, false));
 }
 
-async function purgeFromCloud(core: Core, account: CloudAccount, id: string): Promise<void> {
-  const wasInTrash = findById(core.sync.cloudTrashRows, id) !== undefined;
-  const needsTrashing = isOwedToTrash(core, account, id) || isListedInCloud(core, id);
-  const trashed = needsTrashing && (await carriedOut(trashCloudDoc(account, id), GONE_OR_NOT_OURS));
-  if (wasInTrash) await purgeCloudDoc(account, id);
-  else if (trashed) await carriedOut(purgeCloudDoc(account, id), GONE_OR_NOT_OURS);
+/**
+ * Purges the cloud copy where the trash has warned of that: when it is in the cloud trash, or owed
+ * to it. Tells whether a cloud copy may be left.
+ */
+async function purgeFromCloud(core: Core, account: CloudAccount, id: string): Promise<boolean> {
+  const { sync } = core;
+  if (isOwedToTrash(core, account, id)) {
+    if (await carriedOut(trashCloudDoc(account, id), GONE_OR_NOT_OURS))
+      return !(await carriedOut(purgeCloudDoc(account, id), GONE_OR_NOT_OURS));
+  }
+  if (!findById(sync.cloudTrashRows, id))
+    return sync.catalogLoaded ? isListedInCloud(core, id) : isHeldByCloud(core, id);
+
+  // The list may be old, and somebody may be writing in the map again.
+  await refreshCatalog(core, account);
+  if (isListedInCloud(core, id)) throw new Error("这份脑图已在其他设备上恢复，因此没有清除。");
+  if (findById(sync.cloudTrashRows, id)) await purgeCloudDoc(account, id);
+  return false;
 }
 
-/** Removes all that the device keeps about a document beside its record. */
-async function forgetDocument(core: Core, account: CloudAccount | null, id: string): Promise<void> {
+/** Removes what the device keeps about a document beside its record. */
+async function forgetDocument(
+  core: Core,
+  account: CloudAccount | null,
+  id: string,
+  staysInCloud: boolean,
+): Promise<void> {
   const { sync } = core;
   await clearSavedStageAsync(id).catch(() => undefined);
   sync.erroredDocumentIds.delete(id);
   sync.autoPullSkipMemo.delete(id);
   sync.ensuredCloudDocumentIds.delete(id);
   const accountLists = [
-    setPendingCloudTrash,
-    setDocumentAutoSyncPaused,
-    setLocalCopyDeletedForAccount,
-  ];
+    [setPendingCloudTrash, false],
+    [setDocumentAutoSyncPaused, false],
+    // Or the next pass would fetch back what the user has just removed.
+    [setLocalCopyDeletedForAccount, staysInCloud],
+  ] as const;
   await changeAutoSyncMeta(
     core,
     (meta) => setLocalDocumentTrashed(meta, id, null),
     (meta) => setDocumentGlobalLocalOnly(meta, id, false),
     (meta) => forgetCreator(meta, id),
     ...accountLists.map(
-      (setListed) => (meta: AutoSyncMetadata) =>
-        account ? setListed(meta, account, id, false) : { meta },
+      ([setListed, listed]) =>
+        (meta: AutoSyncMetadata) =>
+          account ? setListed(meta, account, id, listed) : { meta },
     ),
   );
   await dropSyncMark(core, id);
-  if (findDocumentMeta(sync.shelfSnapshot, id)) {
+  // The shelf is the account's: other devices still show the map under its pin and collection.
+  if (!staysInCloud && findDocumentMeta(sync.shelfSnapshot, id)) {
     commitLibraryShelf(core, removeDocumentFromShelf(sync.shelfSnapshot, id));
   }
 }
@@ -185,7 +206,7 @@ async function purgeTrashDocument(core: Core, id: string): Outcome {
   await core.loadStartupState();
   await requireSyncBookkeeping(core);
   const account = core.sync.accountSession;
-  if (account) await purgeFromCloud(core, account, id);
+  const staysInCloud = account !== null && (await purgeFromCloud(core, account, id));
   // Before the first commit nobody knows whether there is a record; the runner then refuses.
   if (!core.currentRecords || recordOf(core, id)) {
     const deleted = await core.runDocumentOperation(
@@ -195,7 +216,7 @@ async function purgeTrashDocument(core: Core, id: string): Outcome {
     );
     if (!deleted.ok) return deleted;
   }
-  await forgetDocument(core, account, id);
+  await forgetDocument(core, account, id, staysInCloud);
   await refreshCloudOverview(core, account);
   publishCloudState(core);
   void core.collectOrphanImageCache({ manual: false });
@@ -230,7 +251,7 @@ async function trashCloudDocument(core: Core, account: CloudAccount, id: string)
 async function purgeCloudDocument(core: Core, account: CloudAccount, id: string): Outcome {
   await purgeCloudDoc(account, id);
   // A copy that is left on the device must never bring the document back.
-  void setPaused(core, account, id, true);
+  void pause(core, account, id);
   void dropSyncMark(core, id);
   const hasCopy = !core.currentRecords || recordOf(core, id);
   if (!hasCopy) await clearSavedStageAsync(id).catch(() => undefined);

@@ -7,12 +7,17 @@ import { publishCloudState } from "./cloudState";
 import { boundMarkOf } from "./localCopy";
 import { type FetchedLists, removeRemoteDeletedCleanCopies } from "./remoteDeletions";
 import { idsOf } from "./removal";
+import { followReturns } from "./returns";
 import { pullCloudShelf } from "./shelf";
 import { handleCloudError, isSameSignIn, noteSignInAccepted } from "./signIn";
 
 /** What an answer will be judged against. Comes right before the lists are requested. */
 export function noteCatalogRequest({ sync }: Core) {
-  return { requestNumber: ++sync.catalogRequests.latest, marksBeforeFetch: sync.syncMarks };
+  return {
+    requestNumber: ++sync.catalogRequests.latest,
+    marksBeforeFetch: sync.syncMarks,
+    metaBeforeFetch: sync.autoSyncMeta,
+  };
 }
 
 /** The mark decides whether a map is read-only, so it must learn of a right given or taken. */
@@ -52,6 +57,7 @@ export function adoptCatalog(
     sync.cloudRows = renewed(sync.cloudRows, cloudDocuments);
     adoptRoles(core, account, lists);
     noteSignInAccepted(core);
+    followReturns(core, account, lists);
   }
   sync.catalogLoaded ||= Boolean(cloudDocuments?.complete && cloudTrash?.complete);
   publishCloudState(core, {

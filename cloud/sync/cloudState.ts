@@ -51,6 +51,10 @@ function deriveLibrarySyncSets(core: CoreState): LibrarySyncSets {
   const shown = core.latestModel;
   return {
     localTrash: meta.localTrash,
+    owedToCloudTrashIds: keepIdentity(
+      shown.owedToCloudTrashIds,
+      scopedIds(meta, "pendingCloudTrashByAccount", account),
+    ),
     pausedLocalOnlyIds: keepIdentity(shown.pausedLocalOnlyIds, [...new Set(paused)]),
     cleanSyncedIds: keepIdentity(shown.cleanSyncedIds, [...idsOf(clean)]),
     cloudHeldIds: keepIdentity(shown.cloudHeldIds, [...idsOf(held)]),

@@ -14,6 +14,7 @@ import { activeIdsOf, idsOf } from "./removal";
 interface LibrarySources {
   entries?: readonly LibraryEntry[];
   localTrash?: LocalTrash;
+  owedToCloudTrashIds?: readonly string[];
   signedIn?: boolean;
   accountId?: string;
   cloudDocuments?: readonly CloudDocumentRow[];
@@ -96,6 +97,7 @@ export function buildUnifiedTrashEntries(sources: LibrarySources): TrashEntry[] 
         deletedAt: trashed?.deletedAt ?? row?.deletedAt ?? row?.updatedAt ?? UNKNOWN_TIME,
         hasLocalCopy: entry !== undefined,
         inCloudTrash: row !== undefined,
+        ...(sources.owedToCloudTrashIds?.includes(id) && { owedToCloudTrash: true }),
       };
     })
     .sort((a, b) => timeOf(b.deletedAt) - timeOf(a.deletedAt));

@@ -16,7 +16,11 @@ export interface MetadataChange {
   changed: boolean;
 }
 
-type ScopedList = "pausedByAccount" | "removedLocalByAccount" | "pendingCloudTrashByAccount";
+type ScopedList =
+  | "pausedByAccount"
+  | "awaitingAccessByAccount"
+  | "removedLocalByAccount"
+  | "pendingCloudTrashByAccount";
 
 export function buildAccountScopeKey({ apiBase, accountId }: AccountScope): string {
   return `${apiBase}::${accountId}`;
@@ -36,7 +40,7 @@ export function matchesAccountBinding(
 
 /** The account's ids in one of the per-account lists; none when nobody is signed in. */
 export function scopedIds(meta: AutoSyncMetadata, list: ScopedList, account: AccountScope | null) {
-  return (account && meta[list][buildAccountScopeKey(account)]) ?? [];
+  return (account && meta[list]?.[buildAccountScopeKey(account)]) ?? [];
 }
 
 export function isDocumentLocalOnly(
@@ -84,14 +88,38 @@ function scopedListSetter(list: ScopedList) {
     if (ids === before) return unchanged(meta);
     const key = buildAccountScopeKey(account);
     return patched(meta, {
-      [list]: ids.length > 0 ? { ...meta[list], [key]: ids } : withoutKey(meta[list], key),
+      [list]: ids.length > 0 ? { ...meta[list], [key]: ids } : withoutKey(meta[list] ?? {}, key),
     });
   };
 }
 
-export const setDocumentAutoSyncPaused = scopedListSetter("pausedByAccount");
+const setPaused = scopedListSetter("pausedByAccount");
+const setAwaitingAccess = scopedListSetter("awaitingAccessByAccount");
 export const setLocalCopyDeletedForAccount = scopedListSetter("removedLocalByAccount");
 export const setPendingCloudTrash = scopedListSetter("pendingCloudTrashByAccount");
+
+export function setDocumentAutoSyncPaused(
+  before: AutoSyncMetadata,
+  account: AccountScope,
+  documentId: string,
+  paused: boolean,
+): MetadataChange {
+  let { meta } = setPaused(before, account, documentId, paused);
+  if (!paused) ({ meta } = setAwaitingAccess(meta, account, documentId, false));
+  return { meta, changed: meta !== before };
+}
+
+/** A pause that ends by itself with `untilWritable`, and else only when the user says so. */
+export function pauseDocument(
+  before: AutoSyncMetadata,
+  account: AccountScope,
+  documentId: string,
+  { untilWritable = false } = {},
+): MetadataChange {
+  let { meta } = setPaused(before, account, documentId, true);
+  ({ meta } = setAwaitingAccess(meta, account, documentId, untilWritable));
+  return { meta, changed: meta !== before };
+}
 
 export function setDocumentGlobalLocalOnly(
   meta: AutoSyncMetadata,
@@ -109,14 +137,19 @@ export function setLocalDocumentTrashed(
   entry: LocalTrashEntry | null,
 ): MetadataChange {
   const before = ownValue(meta.localTrash, documentId);
-  if (before?.deletedAt === entry?.deletedAt && before?.title === entry?.title) {
-    return unchanged(meta);
-  }
+  const fields = ["deletedAt", "title", "trashedInCloud"] as const;
+  if (fields.every((field) => before?.[field] === entry?.[field])) return unchanged(meta);
   return patched(meta, {
     localTrash: entry
       ? { ...meta.localTrash, [documentId]: entry }
       : withoutKey(meta.localTrash, documentId),
   });
+}
+
+export function noteTrashedInCloud(meta: AutoSyncMetadata, documentId: string): MetadataChange {
+  const entry = ownValue(meta.localTrash, documentId);
+  if (!entry) return unchanged(meta);
+  return setLocalDocumentTrashed(meta, documentId, { ...entry, trashedInCloud: true });
 }
 
 /** A creator is never replaced, and the seed map has none. */

@@ -2,7 +2,7 @@ import type { CloudAccount, CoreState } from "@velmora/model";
 import { restoreCloudDoc, trashCloudDoc } from "../service/documents";
 import { classifyCloudError } from "../service/errors";
 import { changeAutoSyncMeta } from "./bookkeeping";
-import { isInLocalTrash, setPendingCloudTrash } from "./metadata";
+import { isInLocalTrash, noteTrashedInCloud, setPendingCloudTrash } from "./metadata";
 
 export function setTrashOwed(core: CoreState, account: CloudAccount, id: string, owed: boolean) {
   return changeAutoSyncMeta(core, (meta) => setPendingCloudTrash(meta, account, id, owed));
@@ -24,7 +24,11 @@ export async function sendOwedTrash(core: CoreState, account: CloudAccount, docu
     },
   );
   const restoredMeanwhile = wasTrashedHere && !isTrashedHere();
-  await setTrashOwed(core, account, documentId, false);
+  await changeAutoSyncMeta(
+    core,
+    (meta) => setPendingCloudTrash(meta, account, documentId, false),
+    (meta) => (trashed ? noteTrashedInCloud(meta, documentId) : { meta }),
+  );
   if (trashed && restoredMeanwhile)
     await restoreCloudDoc(account, documentId).catch(() => undefined);
   return trashed;

@@ -11,6 +11,7 @@ import {
 import {
   type AccountScope,
   isDocumentLocalOnly,
+  isInLocalTrash,
   isTrashedOrOwedToTrash,
   matchesAccountBinding,
   scopedIds,
@@ -87,6 +88,11 @@ function syncStatusOf(facts: StatusFacts): DocumentSyncStatus {
 
   const leftDirectory = facts.inCloudTrash || (facts.catalogLoaded && !facts.cloudRow);
   if (leftDirectory || isViewer(facts)) return "local-only";
+  const { documentId, meta, account } = facts;
+  if (isDocumentLocalOnly(meta, account, documentId) && !isInLocalTrash(meta, documentId)) {
+    // The user cannot pause a map that the cloud holds, so the account's pause is from a refusal.
+    return meta.localOnlyDocumentIds.includes(documentId) ? "local-only" : "error";
+  }
   return cloudIsBehind(facts) ? waiting : "synced";
 }
 

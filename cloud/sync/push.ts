@@ -1,5 +1,10 @@
 import { messageOf } from "@velmora/format";
-import type { AppModel, CloudAccount, Core } from "@velmora/model";
+import {
+  type AppModel,
+  type CloudAccount,
+  type Core,
+  resolveEffectiveDocumentTitle,
+} from "@velmora/model";
 import { verifyCloudSession } from "../service/account";
 import { CloudSyncError, classifyCloudError, hasHttpStatus } from "../service/errors";
 import { isTrashedOrPendingTrash } from "./accountBinding";
@@ -7,8 +12,8 @@ import { changeAutoSyncMeta, requireSyncBookkeeping } from "./bookkeeping";
 import { refreshCloudOverview } from "./catalog";
 import { publishCloudState } from "./cloudState";
 import { DocumentUpload, type Push, PushAbandoned, TRASHED_MESSAGE } from "./DocumentUpload";
-import { boundMarkOf, hasUnsentEdits } from "./localCopy";
-import { setDocumentAutoSyncPaused } from "./metadata";
+import { boundMarkOf, findById, hasUnsentEdits } from "./localCopy";
+import { pauseDocument, scopedIds, setDocumentAutoSyncPaused } from "./metadata";
 import { handleCloudAuthExpired, isSameSignIn, noteSignInAccepted } from "./signIn";
 
 export interface PushOutcome {
@@ -21,12 +26,6 @@ const SYNCED_MESSAGE = "云端已同步";
 
 function failed(outcome: PushOutcome["outcome"], message: string): PushOutcome {
   return { ok: false, outcome, message };
-}
-
-function setPaused(core: Core, { account, documentId }: Push, paused: boolean) {
-  return changeAutoSyncMeta(core, (meta) =>
-    setDocumentAutoSyncPaused(meta, account, documentId, paused),
-  );
 }
 
 function showEnd(core: Core, patch: Partial<AppModel>): void {
@@ -72,20 +71,33 @@ async function reportRefusedToken(core: Core, push: Push, error: unknown): Promi
   return failed("transient-error", message);
 }
 
+/** Nobody is waiting for an automatic push, so its message must say which map it is about. */
+function describeRefusal(core: Core, { documentId, interactive }: Push, reason: string): string {
+  const entry = findById(core.latestModel.entries, documentId);
+  if (interactive || !entry) return reason;
+  return `「${resolveEffectiveDocumentTitle(entry.title, entry.rootTitle)}」未能同步：${reason}`;
+}
+
 async function reportFinalRefusal(core: Core, push: Push, error: CloudSyncError) {
-  const { account, documentId, interactive } = push;
+  const { account, documentId } = push;
   const mark = boundMarkOf(core, documentId, account);
+  const paused = scopedIds(core.sync.autoSyncMeta, "pausedByAccount", account);
   const mayBeGone = error.kind === "permission" || hasHttpStatus(error, [404, 409]);
   if (mark && !hasUnsentEdits(core, documentId, mark) && mayBeGone) {
     // Nothing is lost. The catalogue will tell what became of the document.
     void refreshCloudOverview(core, account);
     showEnd(core, { cloudSyncState: "idle" });
+  } else if (!mark && paused.includes(documentId)) {
+    // It was made local while the upload was on its way, and stays so.
+    withdraw(core, push);
   } else {
     core.sync.erroredDocumentIds.add(documentId);
-    await setPaused(core, push, true);
+    await changeAutoSyncMeta(core, (meta) =>
+      pauseDocument(meta, account, documentId, { untilWritable: mayBeGone }),
+    );
     showEnd(core, {
       cloudSyncState: "error",
-      ...(interactive && { cloudSyncMessage: error.message }),
+      cloudSyncMessage: describeRefusal(core, push, error.message),
     });
   }
   return failed("permanent-error", error.message);
@@ -133,9 +145,13 @@ async function upload(core: Core, push: Push): Promise<void> {
   const { account, documentId, interactive } = push;
   const { sync } = core;
   await requireSyncBookkeeping(core);
-  if (interactive) await setPaused(core, push, false);
-  else if (isTrashedOrPendingTrash(core, documentId, account))
+  if (interactive) {
+    await changeAutoSyncMeta(core, (meta) =>
+      setDocumentAutoSyncPaused(meta, account, documentId, false),
+    );
+  } else if (isTrashedOrPendingTrash(core, documentId, account)) {
     throw new PushAbandoned(TRASHED_MESSAGE);
+  }
 
   sync.erroredDocumentIds.delete(documentId);
   sync.syncingDocumentId = documentId;

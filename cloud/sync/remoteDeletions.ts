@@ -1,21 +1,31 @@
-import type { CloudAccount, CloudListing, Core, SyncMark, SyncMarks } from "@velmora/model";
-import { clearSavedStageAsync } from "@velmora/storage";
+import { ownValue } from "@velmora/format";
+import type {
+  AutoSyncMetadata,
+  CloudAccount,
+  CloudListing,
+  Core,
+  SyncMark,
+  SyncMarks,
+} from "@velmora/model";
 import { changeAutoSyncMeta, dropSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
 import { findById, hasUnsentEdits, recordOf } from "./localCopy";
 import {
   forgetCreator,
+  pauseDocument,
   setDocumentAutoSyncPaused,
   setDocumentGlobalLocalOnly,
   setLocalDocumentTrashed,
 } from "./metadata";
 import { selectRemoteDeletedCleanDocumentIds, settledMark } from "./removal";
 import { isSameSignIn } from "./signIn";
+import { clearDraftsIfPurged } from "./stageDrafts";
 
-/** The account's lists, each absent when it failed to load, and the marks from before the request. */
+/** The account's lists, each absent when it failed to load, and the bookkeeping from before the request. */
 export interface FetchedLists {
   requestNumber: number;
   marksBeforeFetch: SyncMarks;
+  metaBeforeFetch: AutoSyncMetadata;
   cloudDocuments?: CloudListing;
   cloudTrash?: CloudListing;
 }
@@ -54,11 +64,14 @@ export async function deleteCleanCopy(
     : { outcome: "removed" };
 }
 
-/** The cloud copy is gone for good, so the edited one becomes a document of this device. */
+/**
+ * The cloud copy is in neither list, so the edited one becomes a document of this device. It may
+ * yet come back: only its owners see it in the cloud trash.
+ */
 function detach(core: Core, account: CloudAccount, id: string) {
   core.sync.erroredDocumentIds.delete(id);
   return Promise.all([
-    changeAutoSyncMeta(core, (meta) => setDocumentAutoSyncPaused(meta, account, id, true)),
+    changeAutoSyncMeta(core, (meta) => pauseDocument(meta, account, id, { untilWritable: true })),
     dropSyncMark(core, id),
   ]);
 }
@@ -75,8 +88,8 @@ async function removeCopy(core: Core, account: CloudAccount, id: string, lists: 
         ? undefined
         : "sync-state-changed",
   );
-  const isPurged = !findById(lists.cloudTrash?.rows ?? null, id);
-  if (outcome === "modified-locally" && isPurged) await detach(core, account, id);
+  const isUnlisted = !findById(lists.cloudTrash?.rows ?? null, id);
+  if (outcome === "modified-locally" && isUnlisted) await detach(core, account, id);
   if (outcome !== "removed") return;
 
   await Promise.all([
@@ -87,9 +100,9 @@ async function removeCopy(core: Core, account: CloudAccount, id: string, lists: 
       (meta) => setDocumentGlobalLocalOnly(meta, id, false),
       (meta) => forgetCreator(meta, id),
     ),
-    // The cloud may never have got the presentations, and a map in its trash can come back.
-    isPurged && clearSavedStageAsync(id).catch(() => undefined),
   ]);
+  const wasOwner = ownValue(lists.marksBeforeFetch, id)?.role === "owner";
+  if (isUnlisted && wasOwner) await clearDraftsIfPurged(core, account, id);
 }
 
 /** Follows deletions made elsewhere. A copy with edits that the cloud lacks always stays. */

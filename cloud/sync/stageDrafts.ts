@@ -5,8 +5,11 @@ import {
   readStageAssetIds,
   type StageDraftRecord,
 } from "@velmora/storage";
+import { fetchCloudProjection, listCloudTrash } from "../service/documents";
+import { hasHttpStatus } from "../service/errors";
 import { resolveStageDraftLogicalId, saveCloudStageDraft } from "../service/stage/drafts";
 import { isCloudBoundForAccount } from "./accountBinding";
+import { findById, recordOf } from "./localCopy";
 import { handleCloudError } from "./signIn";
 
 function savedDraftsOf(documentId: string): Promise<StageDraftRecord[]> {
@@ -83,4 +86,26 @@ export async function handOverDrafts(core: Core, account: CloudAccount | null, d
 
 export async function clearDrafts(drafts: readonly StageDraftRecord[]): Promise<void> {
   for (const draft of drafts) await clearUnchangedStageAsync(draft).catch(() => undefined);
+}
+
+/**
+ * The two lists are fetched side by side, so a map that is just being trashed or restored can be in
+ * neither. This asks in turn. Only an owner can tell: the cloud trash shows a map to nobody else.
+ */
+async function isPurged(account: CloudAccount, documentId: string): Promise<boolean> {
+  const isNotFound = () =>
+    fetchCloudProjection(account, documentId, { omitDocument: true }).then(
+      () => false,
+      (error) => hasHttpStatus(error, [404]),
+    );
+  if (!(await isNotFound())) return false;
+  const trash = await listCloudTrash(account).catch(() => undefined);
+  return trash?.complete === true && !findById(trash.rows, documentId) && isNotFound();
+}
+
+/** The cloud may never have got the drafts, so they stay for as long as their map can come back. */
+export async function clearDraftsIfPurged(core: Core, owner: CloudAccount, documentId: string) {
+  const drafts = await savedDraftsOf(documentId);
+  if (drafts.length === 0 || !(await isPurged(owner, documentId))) return;
+  if (!recordOf(core, documentId)) await clearDrafts(drafts);
 }

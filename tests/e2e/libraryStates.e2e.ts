@@ -112,6 +112,8 @@ test("resizing through the three layouts keeps the open sheet, its text and the 
 test("purging takes two taps on the same row, with nothing in between", async ({ page }) => {
   await openTestPage(page, "library", "trash");
   const both = page.getByTestId("jor-trash-item-both");
+  await press(page, "jor-trash-purge-owed");
+  await expect(page.getByTestId("jor-trash-item-owed")).toContainText("同时从本机与云端");
   await press(page, "jor-trash-purge-here", "jor-trash-purge-both");
   await expect(both).toContainText("再次点击将同时从本机与云端回收站永久清除，无法恢复。");
   await press(page, "jor-trash-restore-here");

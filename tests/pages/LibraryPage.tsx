@@ -35,6 +35,14 @@ const MODELS: Record<string, AppModel> = {
 const TRASH = [
   { id: "both", title: "旧方案", deletedAt: "昨天", hasLocalCopy: true, inCloudTrash: true },
   { id: "here", title: "", deletedAt: "昨天", hasLocalCopy: true, inCloudTrash: false },
+  {
+    id: "owed",
+    title: "离线删除",
+    deletedAt: "昨天",
+    hasLocalCopy: true,
+    inCloudTrash: false,
+    owedToCloudTrash: true,
+  },
 ];
 
 const REPORT = { format: "markdown", sheetCount: 1, nodeCount: 3, warnings: ["表格已转为备注"] };

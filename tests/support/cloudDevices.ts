@@ -1,6 +1,8 @@
 import type { PortableDocument } from "@velmora/format";
-import type { SyncReason } from "@velmora/model";
+import type { CloudRole, SyncReason } from "@velmora/model";
 import { expect, vi } from "vitest";
+import { buildUnifiedLibraryEntries, buildUnifiedTrashEntries } from "@/cloud/sync/libraryLists";
+import { setMember } from "../service/routes/members";
 import { type CloudService, TEST_PASSWORD } from "../service/service";
 import { serviceForTest } from "./cloudService";
 import { type Device, startDevice, succeeds } from "./device";
@@ -61,6 +63,22 @@ export async function sharedMap() {
 
 export const entryOf = (device: Device, id: string) =>
   device.model.entries.find((entry) => entry.id === id);
+
+const listSourcesOf = ({ model }: Device) => ({
+  ...model,
+  signedIn: model.cloudAccount !== null,
+  accountId: model.cloudAccount?.accountId,
+});
+
+/** The rows that the library shows, and those of its trash. */
+export const libraryOn = (device: Device) => buildUnifiedLibraryEntries(listSourcesOf(device));
+export const trashOn = (device: Device) => buildUnifiedTrashEntries(listSourcesOf(device));
+
+export function giveRole({ state }: CloudService, id: string, email: string, role: CloudRole) {
+  const [document, account] = [state.documents.get(id), state.accountByEmail(email)];
+  if (!document || !account) throw new Error("No such document or account");
+  setMember(state, document, account.id, role);
+}
 
 /** Adds a topic under the open map's root, in one edit. */
 export function addTopic(device: Device, title: string) {

@@ -3,6 +3,8 @@ import { messageOf } from "@velmora/format";
 export interface ActionSuccess {
   ok: true;
   message?: string;
+  /** The result lacks something, so `message` is shown also where a success passes in silence. */
+  incomplete?: true;
   /** The topic that the operation created, or that should be selected next. */
   nodeId?: string;
   /** The user dismissed a picker or the share sheet, or stopped a running task. */

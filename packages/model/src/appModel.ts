@@ -26,6 +26,8 @@ export interface LocalStorageSummary extends Partial<AssetStoreCounts> {
 /** What the library needs to know of the sync bookkeeping to build its lists. */
 export interface LibrarySyncSets {
   localTrash: LocalTrash;
+  /** Deleted here, and still to be moved to the account's cloud trash. */
+  owedToCloudTrashIds: readonly string[];
   /** Kept off the cloud, for this device or for the signed-in account. */
   pausedLocalOnlyIds: readonly string[];
   /** The account's cloud holds their latest change. */

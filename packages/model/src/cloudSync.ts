@@ -37,6 +37,8 @@ export type SyncMarks = Readonly<Record<string, SyncMark>>;
 export interface LocalTrashEntry {
   deletedAt: string;
   title?: string;
+  /** This device has moved the cloud copy to the cloud trash too. Older entries do not say. */
+  trashedInCloud?: boolean;
 }
 
 export type LocalTrash = Readonly<Record<string, LocalTrashEntry>>;
@@ -50,6 +52,8 @@ export interface AutoSyncMetadata {
   creators: Readonly<Record<string, Required<AccountBinding>>>;
   /** Not uploaded automatically. */
   pausedByAccount: IdsByAccount;
+  /** Those of the paused that only wait until the account may write to them again. */
+  awaitingAccessByAccount?: IdsByAccount;
   /** Removed from the device by the user, so not pulled back. */
   removedLocalByAccount: IdsByAccount;
   localTrash: LocalTrash;

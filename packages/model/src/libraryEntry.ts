@@ -22,6 +22,8 @@ export interface TrashEntry {
   deletedAt: string;
   hasLocalCopy: boolean;
   inCloudTrash: boolean;
+  /** Its deletion has yet to reach the cloud. Purging it takes the cloud copy along. */
+  owedToCloudTrash?: boolean;
 }
 
 export { INBOX_TITLE, resolveEffectiveDocumentTitle, UNTITLED_DOCUMENT } from "@velmora/format";

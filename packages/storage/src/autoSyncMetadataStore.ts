@@ -6,7 +6,11 @@ import { type Rebase, SyncRecord } from "./SyncRecord";
 export const AUTO_SYNC_META_STORAGE_KEY = "@velmora/cloud-auto-sync-meta/v1";
 
 const CreatorSchema = v.object({ accountId: NonEmptyText, apiBase: NonEmptyText });
-const TrashEntrySchema = v.object({ deletedAt: v.string(), title: orAbsent(NonEmptyText) });
+const TrashEntrySchema = v.object({
+  deletedAt: v.string(),
+  title: orAbsent(NonEmptyText),
+  trashedInCloud: orAbsent(v.boolean()),
+});
 
 /** A scope key's base and its "::account" ending. The base itself may hold "::" (IPv6). */
 const SCOPE_KEY = /^(.+)(::[^:]+)$/;
@@ -34,6 +38,9 @@ function parse(stored: unknown, rebase: Rebase): AutoSyncMetadata {
       ]),
     ),
     pausedByAccount: readIdsByAccount(stored.pausedByAccount, rebase),
+    awaitingAccessByAccount: isRecord(stored.awaitingAccessByAccount)
+      ? readIdsByAccount(stored.awaitingAccessByAccount, rebase)
+      : undefined,
     removedLocalByAccount: readIdsByAccount(stored.removedLocalByAccount, rebase),
     localTrash: Object.fromEntries(readMembers(TrashEntrySchema, stored.localTrash)),
     pendingCloudTrashByAccount: readIdsByAccount(stored.pendingCloudTrashByAccount, rebase),
@@ -43,7 +50,7 @@ function parse(stored: unknown, rebase: Rebase): AutoSyncMetadata {
 
 const union = (a: readonly string[] = [], b: readonly string[] = []) => [...new Set([...a, ...b])];
 
-function unionByAccount(a: IdsByAccount, b: IdsByAccount): IdsByAccount {
+function unionByAccount(a: IdsByAccount = {}, b: IdsByAccount = {}): IdsByAccount {
   return Object.fromEntries(Object.keys({ ...a, ...b }).map((key) => [key, union(a[key], b[key])]));
 }
 
@@ -51,6 +58,10 @@ function layOver(base: AutoSyncMetadata, meta: AutoSyncMetadata): AutoSyncMetada
   return {
     creators: { ...meta.creators, ...base.creators },
     pausedByAccount: unionByAccount(base.pausedByAccount, meta.pausedByAccount),
+    awaitingAccessByAccount: unionByAccount(
+      base.awaitingAccessByAccount,
+      meta.awaitingAccessByAccount,
+    ),
     removedLocalByAccount: unionByAccount(base.removedLocalByAccount, meta.removedLocalByAccount),
     localTrash: { ...base.localTrash, ...meta.localTrash },
     pendingCloudTrashByAccount: unionByAccount(

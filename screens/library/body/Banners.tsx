@@ -4,6 +4,7 @@ import {
   AlertLine,
   FILL_ROW,
   font,
+  NoticeLine,
   type PresentationFrame,
   padding,
   ROW,
@@ -151,10 +152,11 @@ export function Banners({ library, updater }: LibraryProps & { updater: AndroidA
   const banners = (
     searching ? [] : [saveBanner, cloudBanner, aiBanner, storageBanner, updateBanner]
   ).flatMap((build) => build(library, updater) ?? []);
-  if (banners.length === 0 && !state.screenError) return null;
+  if (banners.length === 0 && !state.screenError && !state.screenWarning) return null;
   return (
     <View style={[own.banners, gutterOf(metrics)]}>
       <AlertLine frame={frame} text={state.screenError} />
+      <NoticeLine frame={frame} tone="warning" text={state.screenWarning} />
       {banners.map((banner) => (
         <BannerView key={banner.testID} banner={banner} frame={frame} />
       ))}

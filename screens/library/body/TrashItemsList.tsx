@@ -68,7 +68,7 @@ function TrashCard({ item, frame, pendingId, confirming, onRestore, onPurge }: T
       </View>
       {confirming && (
         <Description frame={frame} tone="danger">
-          {item.inCloudTrash
+          {item.inCloudTrash || item.owedToCloudTrash
             ? "再次点击将同时从本机与云端回收站永久清除，无法恢复。"
             : "再次点击将从本机永久清除，无法恢复。"}
         </Description>

@@ -27,6 +27,11 @@ test("one operation runs at a time, and its failure stays until the next one sta
   expect(store.get()).toMatchObject({ screenError: "坏了", operationRunning: false });
   await store.openExample();
   expect(store.get().screenError).toBe("");
+
+  await store.run(async () => ({ ok: true, message: "少了图片", incomplete: true }));
+  expect(store.get().screenWarning).toBe("少了图片");
+  await store.run(async () => ({ ok: true, message: "完成" }));
+  expect(store.get().screenWarning).toBe("");
 });
 
 test("a new map joins the collection on show, but a failed one leaves no trace", async () => {

@@ -53,6 +53,8 @@ export interface LibraryState extends LibraryFilters, ContentSearchState {
   operationRunning: boolean;
   refreshing: boolean;
   screenError: string;
+  /** What the last operation, though it succeeded, had to leave out. */
+  screenWarning: string;
   activeSheet: LibrarySheetId | null;
   settingsInitialTab: SettingsTab;
   entrySheet: LibraryEntrySheet | null;
@@ -71,6 +73,7 @@ const INITIAL_STATE: LibraryState = {
   operationRunning: false,
   refreshing: false,
   screenError: "",
+  screenWarning: "",
   activeSheet: null,
   settingsInitialTab: "general",
   entrySheet: null,
@@ -145,16 +148,20 @@ export class LibraryStore {
   /** One operation at a time. Its failure goes to the alert line; a refusal shows nothing. */
   async run(operation: () => Outcome): Promise<boolean> {
     if (this.get().operationRunning || this.inputs.model.busy) return false;
-    this.set({ operationRunning: true, screenError: "" });
+    this.set({ operationRunning: true, screenError: "", screenWarning: "" });
     const result = await reportingFailure(operation);
-    this.set({ operationRunning: false, ...(!result.ok && { screenError: result.message }) });
+    this.set({
+      operationRunning: false,
+      ...(!result.ok && { screenError: result.message }),
+      ...(result.ok && result.incomplete && { screenWarning: result.message }),
+    });
     return result.ok;
   }
 
   /** A pull neither waits for other operations nor holds them up. */
   readonly handlePullRefresh = async (): Promise<void> => {
     if (!this.inputs.model.cloudAccount || this.get().refreshing) return;
-    this.set({ refreshing: true, screenError: "" });
+    this.set({ refreshing: true, screenError: "", screenWarning: "" });
     const result = await this.actions
       .refreshCloudCatalog()
       .catch((error: unknown) =>

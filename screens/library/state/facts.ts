@@ -26,6 +26,7 @@ export function selectLibraryFacts(model: AppModel, baseEntries: AppModel["entri
     entries: baseEntries,
     libraryShelf: model.libraryShelf,
     localTrash: model.localTrash,
+    owedToCloudTrashIds: model.owedToCloudTrashIds,
     localDocumentCount: model.localStorageSummary?.documentCount ?? baseEntries.length,
     maxLocalDocuments: model.localStorageSummary?.maxDocuments ?? MAX_LOCAL_DOCUMENTS,
     signedIn,

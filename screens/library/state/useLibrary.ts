@@ -29,6 +29,7 @@ function useUnifiedLists(facts: LibraryFacts) {
   const sources = useShallowStable({
     entries: facts.entries,
     localTrash: facts.localTrash,
+    owedToCloudTrashIds: facts.owedToCloudTrashIds,
     signedIn: facts.signedIn,
     accountId: facts.accountId,
     cloudDocuments: facts.cloudDocuments,

@@ -1,0 +1,37 @@
+import type { EnginePayload } from "@velmora/format";
+import type { Core, DocumentOptions, Outcome } from "@velmora/model";
+import { loadMobileAssetAsync } from "@velmora/storage";
+import { downloadMissingImages } from "../sync/imageTransfer";
+
+/** The document's images that the device does not hold. Undefined when the engine cannot tell. */
+async function missingImagesOf(core: Core, documentId: string): Promise<string[] | undefined> {
+  const listing = await core.runBackgroundEngineOperation("listCatalogAssetIds", { documentId });
+  const ids = listing.ok ? listing.reply.extras?.catalogAssetIds : undefined;
+  if (!ids) return undefined;
+  const missing: string[] = [];
+  for (const id of ids) if (!(await loadMobileAssetAsync(id).catch(() => null))) missing.push(id);
+  return missing;
+}
+
+/**
+ * Duplicates a document. Sync brings a map without its images, and the cloud gives those only under
+ * the original's id, so they are fetched first. `done` is the message of a success.
+ */
+export async function copyDocument(
+  core: Core,
+  payload: EnginePayload<"duplicateRecord">,
+  done: string,
+  options?: DocumentOptions<"duplicateRecord">,
+): Outcome<{ documentId?: string }> {
+  const wanted = (await missingImagesOf(core, payload.id)) ?? [];
+  await downloadMissingImages(core, payload.id, wanted);
+  const result = await core.runDocumentOperation("duplicateRecord", payload, options);
+  if (!result.ok) return result;
+
+  // Counted on the copy: a merge may have brought further images during the download.
+  const documentId = result.reply.extras?.createdDocumentId;
+  const { length } = (await missingImagesOf(core, documentId ?? payload.id)) ?? wanted;
+  if (length === 0) return { ok: true, documentId, message: done };
+  const message = `${done}。${length} 张图片未能下载到本机，未包含在副本中。`;
+  return { ok: true, documentId, message, incomplete: true };
+}

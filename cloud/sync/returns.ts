@@ -1,0 +1,79 @@
+import { ownValue } from "@velmora/format";
+import type { CloudAccount, CloudDocumentRow, CoreState } from "@velmora/model";
+import { isSyncBookkeepingUnread } from "@velmora/storage";
+import { changeAutoSyncMeta } from "./bookkeeping";
+import { publishCloudState } from "./cloudState";
+import { boundMarkOf, findById } from "./localCopy";
+import {
+  isTrashedOrOwedToTrash,
+  scopedIds,
+  setDocumentAutoSyncPaused,
+  setLocalDocumentTrashed,
+} from "./metadata";
+import type { FetchedLists } from "./remoteDeletions";
+import { isSameSignIn, requestPassNow } from "./signIn";
+
+// Maps that the directory shows again, after a time in the cloud trash or out of the account's reach.
+
+/** Only a directory that was asked for after our trashing had arrived can tell. */
+function wasRestoredElsewhere(
+  core: CoreState,
+  account: CloudAccount,
+  { id, role }: CloudDocumentRow,
+  { metaBeforeFetch: meta }: FetchedLists,
+): boolean {
+  const { autoSyncMeta, syncMarks } = core.sync;
+  const entry = ownValue(meta.localTrash, id);
+  if (!entry || entry !== ownValue(autoSyncMeta.localTrash, id)) return false;
+  if (scopedIds(meta, "pendingCloudTrashByAccount", account).includes(id)) return false;
+  if (ownValue(syncMarks, id) && !boundMarkOf(core, id, account, true)) return false;
+  // An entry that does not say is known by the pause, which a deletion sets on its way to the cloud.
+  return (
+    entry.trashedInCloud ??
+    (role === "owner" && scopedIds(meta, "pausedByAccount", account).includes(id))
+  );
+}
+
+function isWritableAgain(
+  { sync: { autoSyncMeta: meta } }: CoreState,
+  account: CloudAccount,
+  { id, role }: CloudDocumentRow,
+): boolean {
+  return (
+    role !== "viewer" &&
+    scopedIds(meta, "awaitingAccessByAccount", account).includes(id) &&
+    !isTrashedOrOwedToTrash(meta, account, id)
+  );
+}
+
+/** Ends the pause that a refusal or a deletion has caused. */
+export function resumeDocument(core: CoreState, account: CloudAccount, id: string): void {
+  core.sync.erroredDocumentIds.delete(id);
+  void changeAutoSyncMeta(core, (meta) => setDocumentAutoSyncPaused(meta, account, id, false));
+}
+
+/** At the user's word. Those that wait for access are left to the directory, which knows better. */
+export function retryFailedDocuments(core: CoreState, account: CloudAccount): void {
+  if (!isSameSignIn(core, account)) return;
+  const waiting = scopedIds(core.sync.autoSyncMeta, "awaitingAccessByAccount", account);
+  for (const id of core.sync.erroredDocumentIds)
+    if (!waiting.includes(id)) resumeDocument(core, account, id);
+  publishCloudState(core);
+}
+
+/** Takes such maps out of the local trash, and lets them sync again. */
+export function followReturns(core: CoreState, account: CloudAccount, lists: FetchedLists): void {
+  if (isSyncBookkeepingUnread()) return;
+  const before = core.sync.autoSyncMeta;
+  for (const row of lists.cloudDocuments?.rows ?? []) {
+    const { id } = row;
+    if (row.deletedAt || findById(core.sync.cloudTrashRows, id)) continue;
+    if (wasRestoredElsewhere(core, account, row, lists)) {
+      void changeAutoSyncMeta(core, (meta) => setLocalDocumentTrashed(meta, id, null));
+      // On a map without a mark, the pause is the user's "local only".
+      if (boundMarkOf(core, id, account, true)) resumeDocument(core, account, id);
+    }
+    if (isWritableAgain(core, account, row)) resumeDocument(core, account, id);
+  }
+  if (core.sync.autoSyncMeta !== before) requestPassNow(core, "manual");
+}
