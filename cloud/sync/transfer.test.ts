@@ -4,6 +4,7 @@ import {
   entryOf,
   eventually,
   holdNext,
+  letDeadlinesRun,
   runPass,
   sharedMap,
   steppedDevice,
@@ -260,7 +261,9 @@ test.each<[string, (device: Device, id: string) => Promise<unknown>]>([
   vi.spyOn(bridge, "requestEngine").mockImplementationOnce((action, payload) =>
     request(action, payload, 0),
   );
+  const stepAgain = letDeadlinesRun(phone);
   await expect(addTopic(phone, "开发")).rejects.toThrow("文档响应超时");
+  stepAgain();
   engine.open();
   await phone.settle();
 

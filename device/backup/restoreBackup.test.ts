@@ -12,6 +12,7 @@ import {
   addTopic,
   entryOf,
   portableOn,
+  letDeadlinesRun,
   runPass,
   sharedMap,
   steppedDevice,
@@ -148,7 +149,9 @@ describe.each(Object.entries(FORMS))("the %s form", (form, backupOf) => {
     onTestFinished(() => void vi.useRealTimers());
     const restored = restore(device, backupOf([record]));
     await reached.opened;
+    const stepAgain = letDeadlinesRun(device);
     vi.advanceTimersByTime(15_000);
+    stepAgain();
     vi.useRealTimers();
     late.open();
     expect(await restored).toMatchObject({ ok: false });

@@ -37,6 +37,16 @@ export async function steppedDevice(service: CloudService, email = ANNA): Promis
   return signIn(device, service, email);
 }
 
+/** Deadlines run only in the foreground. Offline there, a stepped device still does not sync. */
+export function letDeadlinesRun({ modules: { online, foreground } }: Device): () => void {
+  online.setOnline(false);
+  foreground.setForeground(true);
+  return () => {
+    foreground.setForeground(false);
+    online.setOnline(true);
+  };
+}
+
 export function runPass(device: Device, reason: SyncReason = "online") {
   return device.modules.pass.runAutomaticSyncPass(device.core, {
     forceCatalogRefresh: true,
