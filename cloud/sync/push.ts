@@ -23,6 +23,8 @@ export interface PushOutcome {
 }
 
 const SYNCED_MESSAGE = "云端已同步";
+/** The banner has two lines, and the reason must fit in too. */
+const MAX_NAMED_TITLE = 10;
 
 function failed(outcome: PushOutcome["outcome"], message: string): PushOutcome {
   return { ok: false, outcome, message };
@@ -75,7 +77,9 @@ async function reportRefusedToken(core: Core, push: Push, error: unknown): Promi
 function describeRefusal(core: Core, { documentId, interactive }: Push, reason: string): string {
   const entry = findById(core.latestModel.entries, documentId);
   if (interactive || !entry) return reason;
-  return `「${resolveEffectiveDocumentTitle(entry.title, entry.rootTitle)}」未能同步：${reason}`;
+  const title = [...resolveEffectiveDocumentTitle(entry.title, entry.rootTitle)];
+  const cut = title.length > MAX_NAMED_TITLE ? "…" : "";
+  return `「${title.slice(0, MAX_NAMED_TITLE).join("")}${cut}」未能同步：${reason}`;
 }
 
 async function reportFinalRefusal(core: Core, push: Push, error: CloudSyncError) {
