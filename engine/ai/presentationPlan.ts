@@ -41,7 +41,9 @@ function sceneOf(scene: ReturnType<typeof usableScenes>["usable"][number], sourc
     ...points.map((point) => blockOf("point", point, source)),
   ];
   const built = createScene(revealInTurn(blocks, 0), { layout, focusNodeId: nodeId });
-  return speakerNotes ? quoteBlock(built, createBlock("aside", speakerNotes, { nodeId })) : built;
+  return speakerNotes
+    ? quoteBlock(built, createBlock("aside", speakerNotes, { nodeId }), source)
+    : built;
 }
 
 /** Scenes that the author has edited, or used in another route, stay. So does a route that keeps any. */

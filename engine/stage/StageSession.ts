@@ -1,6 +1,7 @@
 import { normalizeStageThemeId, type StagePayload } from "@velmora/format";
 import { buildDraft } from "./build/talk";
 import { type Draft, readDraft } from "./draft";
+import { reviveGists } from "./earlierGists";
 import { followMap } from "./follow";
 import { record, redo, type StageHistory, startHistory, undo } from "./history";
 import { reject } from "./reject";
@@ -53,10 +54,9 @@ export class StageSession {
     const same = held.find(
       ({ present }) => present.id === draft.id && present.updatedAt === draft.updatedAt,
     );
-    return this.show(
-      same ?? startHistory(source.documentId, { ...draft, sourceSheetId: source.sheetId }),
-      source,
-    );
+    if (same) return this.show(same, source);
+    const stored = reviveGists({ ...draft, sourceSheetId: source.sheetId }, source);
+    return this.show(startHistory(source.documentId, stored), source);
   }
 
   change(edit: (draft: Draft, source: StageSource) => Draft): StagePayload {

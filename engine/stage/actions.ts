@@ -104,7 +104,13 @@ export const stageActions = {
       const stagePayload = sessionOf(library).change((draft) =>
         adoptStoryline(draft, storyline, adoption),
       );
-      return { extras: { stagePayload, importedAssets: images } };
+      return {
+        extras: {
+          stagePayload,
+          importedAssets: images,
+          hiddenSlideCount: storyline.detours.length,
+        },
+      };
     },
   ),
 
@@ -128,8 +134,8 @@ export const stageActions = {
   projectStagePublication: reading(
     { publicationId: optionalText },
     (library, { publicationId }) => {
-      const { view, payload } = sessionOf(library).read();
-      const projection = projectPublication(view, publicationId || `pub-${randomHex(16)}`);
+      const { view, draft, payload } = sessionOf(library).read();
+      const projection = projectPublication(view, draft, publicationId || `pub-${randomHex(16)}`);
       return { extras: { stagePublication: { ...projection, stagePayload: payload() } } };
     },
   ),

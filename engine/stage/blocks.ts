@@ -60,7 +60,9 @@ export function sourceTextOf(block: DraftBlock, source: StageSource): string | u
 export const digestOf = (text: string) => sha256Hex(utf8Bytes(text)).slice(0, 16);
 
 /** A block that says what its topic says follows it. Any other wording is the author's. */
-export function reword(block: DraftBlock, text: string, source: StageSource): DraftBlock {
+export function reword(stored: DraftBlock, text: string, source: StageSource): DraftBlock {
+  if (stored.maxLines && text === stored.text) return stored;
+  const block = { ...stored, maxLines: undefined };
   if (!followsText(block)) return { ...block, text };
   const sourceText = sourceTextOf(block, source);
   if (sourceText === undefined) {
@@ -76,6 +78,7 @@ export function detach(block: DraftBlock): DraftBlock {
     nodeId: null,
     bindingField: undefined,
     rewrittenFrom: undefined,
+    maxLines: undefined,
     originNodeId,
   };
 }

@@ -45,6 +45,8 @@ const BlockSchema = v.object({
   bindingField: orAbsent(v.picklist(["title", "body", "image"])),
   /** The digest of the topic's text when the author rewrote it. Absent while the block follows. */
   rewrittenFrom: OptionalText,
+  /** The block follows its topic, but shows only as much of the text as fits into so many lines. */
+  maxLines: orAbsent(v.pipe(v.number(), v.integer(), v.minValue(1))),
   /** The topic that a detached block came from. Its privacy still holds. */
   originNodeId: OptionalText,
   /** Shared by a block and its linked copies, which keep the same text and picture. */
@@ -82,6 +84,8 @@ const SceneSchema = v.object({
   withheldBlocks: listOf(BlockSchema),
   /** The scene is about a private topic. */
   withheld: orAbsent(v.literal(true)),
+  /** It was hidden in the deck that it came from, and so is not handed to the audience. */
+  hiddenSlide: orAbsent(v.literal(true)),
   speakerNotes: Text,
   quotes: listOf(QuoteSchema),
   focusNodeId: orNull(NonEmptyText),
@@ -120,6 +124,8 @@ const DraftSchema = v.object({
   updatedAt: Text,
   /** Set by an import that replaced the talk. Otherwise the title is the document's. */
   ownTitle: OptionalText,
+  /** Absent in earlier drafts, which hold shortened texts as if they were the author's wording. */
+  gistsFollow: orAbsent(v.literal(true)),
   themeId: v.fallback(ThemeId, "paper"),
   themes: listOf(
     v.object({

@@ -1,6 +1,7 @@
-import { stripInlineMarkdownText } from "@velmora/markdown";
+import { findMarkdownSpans, stripInlineMarkdownText } from "@velmora/markdown";
 import { followsText, sourceTextOf, topicOf } from "./blocks";
 import type { Draft, DraftBlock, DraftScene } from "./draft";
+import { excerptOf } from "./excerpt";
 import { followNotes } from "./notes";
 import { withBlocks } from "./scenes";
 import type { StageSource } from "./source";
@@ -15,6 +16,9 @@ function followBlock(block: DraftBlock, source: StageSource): DraftBlock {
       : { ...block, assetId: first };
   }
   const text = sourceTextOf(block, source) ?? block.text;
+  if (block.maxLines) {
+    return { ...block, text: excerptOf(text, block.maxLines, block.bindingField) || text };
+  }
   if (text === block.text)
     return block.rewrittenFrom ? { ...block, rewrittenFrom: undefined } : block;
   return block.rewrittenFrom ? block : { ...block, text };
@@ -45,7 +49,12 @@ function followPrivacy(scene: DraftScene, source: StageSource): DraftScene {
 /** A chapter has no mark for a missing source, so it leaves with its topic, private or deleted. */
 function followChapter({ chapter, chapterNodeId }: DraftScene, source: StageSource): string {
   if (!chapterNodeId) return chapter;
-  return stripInlineMarkdownText(source.topics.get(chapterNodeId)?.title ?? "");
+  const title = source.topics.get(chapterNodeId)?.title ?? "";
+  // The label is plain text, and better absent than LaTeX.
+  const needsTypesetting = findMarkdownSpans(title, "title").some(
+    ({ kind, start, end }) => kind !== "mark" && /[\\^_{]/.test(title.slice(start, end)),
+  );
+  return needsTypesetting ? "" : stripInlineMarkdownText(title);
 }
 
 function followScene(stored: DraftScene, source: StageSource): DraftScene {

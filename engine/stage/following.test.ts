@@ -52,6 +52,15 @@ test("a block whose topic is gone stays with its author until it is detached or 
   expect(firstPoint(talk)?.text).toBe("服务");
 });
 
+test("the scene of a deleted branch is not published, and waits in the studio", async () => {
+  const talk = await planStage();
+  const { id } = talk.scene("设计");
+  await talk.engine.run("deleteNode", { nodeId: talk.engine.idOf("设计") });
+  await talk.reopen();
+  expect(talk.route.route?.sceneIds).toContain(id);
+  expect(await talk.outgoing()).not.toContain(id);
+});
+
 test("reopening the saved draft keeps the history; another draft starts a new one", async () => {
   const talk = await planStage();
   const first = talk.stage.serialized;

@@ -30,8 +30,17 @@ export function quoteTopic(scene: DraftScene, topic: Topic, field: QuotedField):
   return !text || isQuoted ? scene : withQuote(scene, { nodeId: topic.id, field, text });
 }
 
-/** Keeps the whole text of a block in the notes. */
-export function quoteBlock(scene: DraftScene, block: DraftBlock): DraftScene {
+/** Keeps the whole text of a block in the notes, where it goes on following its topic if it did. */
+export function quoteBlock(scene: DraftScene, block: DraftBlock, source: StageSource): DraftScene {
+  const topic = block.rewrittenFrom ? undefined : source.topics.get(block.nodeId ?? "");
+  const field = block.bindingField;
+  if (topic && (field === "title" || field === "body")) {
+    const passage = { nodeId: topic.id, field, text: PASSAGES[field](topic) };
+    const isThere = scene.quotes.some(
+      (quote) => quote.nodeId === topic.id && quote.text === passage.text,
+    );
+    return isThere && scene.speakerNotes.includes(passage.text) ? scene : withQuote(scene, passage);
+  }
   const text = block.text.trim();
   const nodeId = block.nodeId ?? block.originNodeId;
   if (nodeId) return withQuote(scene, { nodeId, text });

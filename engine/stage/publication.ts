@@ -1,27 +1,28 @@
 import {
   ASSET_ID_PATTERN,
   clampColumnRatio,
+  playableStage,
   resolveActiveRoute,
   type StageBlock,
   type StagePublicationProjection,
   type StageScene,
 } from "@velmora/format";
-import { type StageView, titleAmong } from "./view";
+import type { Draft } from "./draft";
+import { hiddenSlideIdsOf } from "./routes";
+import type { StageView } from "./view";
 
-/** A block whose topic was deleted may have been deleted for a reason, so it never goes out. */
-function outgoingScene(scene: StageScene, withNotes: boolean): StageScene {
-  const blocks = scene.blocks.filter((block) => !block.sourceMissing);
-  return {
-    ...scene,
-    blocks,
-    title: titleAmong(blocks),
-    speakerNotes: withNotes ? scene.speakerNotes : "",
-  };
-}
-
-/** The presentation as it may leave the device. */
-export function outgoingStage(view: StageView, { withNotes }: { withNotes: boolean }): StageView {
-  return { ...view, scenes: view.scenes.map((scene) => outgoingScene(scene, withNotes)) };
+/** The presentation as it may leave the device. Hidden slides are the presenter's, as the notes are. */
+export function outgoingStage(
+  view: StageView,
+  draft: Draft,
+  { withNotes }: { withNotes: boolean },
+): StageView {
+  if (withNotes) return playableStage(view);
+  const hidden = hiddenSlideIdsOf(draft);
+  const scenes = view.scenes
+    .filter(({ id }) => !hidden.has(id))
+    .map((scene) => ({ ...scene, speakerNotes: "" }));
+  return playableStage({ ...view, scenes });
 }
 
 export function assetIdsOf(scenes: readonly StageScene[]): string[] {
@@ -59,9 +60,15 @@ function publishScene(scene: StageScene) {
   };
 }
 
-export function projectPublication(view: StageView, id: string): StagePublicationProjection {
+export function projectPublication(
+  view: StageView,
+  draft: Draft,
+  id: string,
+): StagePublicationProjection {
+  // The presenter may step into a hidden slide. But viewers take all scenes for a main line that has none.
+  const hasMainLine = resolveActiveRoute(playableStage(view)).mainScenes.length > 0;
   const { route, mainScenes, detourScenes, exploreScenes } = resolveActiveRoute(
-    outgoingStage(view, { withNotes: true }),
+    outgoingStage(view, draft, { withNotes: hasMainLine }),
   );
   const scenes = [...new Set([...mainScenes, ...detourScenes, ...exploreScenes])];
   const requiredAssetIds = assetIdsOf(scenes).filter((assetId) => ASSET_ID_PATTERN.test(assetId));

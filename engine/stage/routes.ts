@@ -16,6 +16,9 @@ export const sceneIdsOf = (route: DraftRoute) => [
   ...route.exploreSceneIds,
 ];
 
+export const hiddenSlideIdsOf = ({ scenes }: Draft) =>
+  new Set(idsOf(scenes.filter(({ hiddenSlide }) => hiddenSlide)));
+
 /** Changes the main line, the detours and the spare scenes alike. */
 export function mapSceneLists(route: DraftRoute, change: (ids: string[]) => string[]): DraftRoute {
   return {

@@ -25,7 +25,7 @@ function isSourceMissing(block: DraftBlock, source: StageSource): boolean {
 }
 
 function viewBlock(block: DraftBlock, source: StageSource): StageBlock {
-  const { rewrittenFrom, originNodeId: _origin, linkId: _link, ...shown } = block;
+  const { rewrittenFrom, originNodeId: _origin, linkId: _link, maxLines: _lines, ...shown } = block;
   if (isSourceMissing(block, source)) return { ...shown, sourceMissing: true };
   const sourceText = sourceTextOf(block, source);
   const hasChanged =
@@ -53,7 +53,7 @@ function viewRelations({ blocks }: DraftScene, source: StageSource): StageRelati
   });
 }
 
-export function titleAmong(blocks: readonly StageBlock[]): string {
+function titleAmong(blocks: readonly StageBlock[]): string {
   const heading = blocks.find(({ role, text }) => role === "title" && text.trim());
   return stripInlineMarkdownText(heading?.text.trim() ?? "");
 }

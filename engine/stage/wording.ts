@@ -3,8 +3,6 @@ import { hasMarkdownOrMathSyntax, stripMarkdownText } from "@velmora/markdown";
 const SENTENCE_END = /(?<=[。！？；\n]|[.!?;]\s)/;
 const CLAUSE_END = /[，、：,:\s][^，、：,:\s]*$/;
 
-export const sentencesOf = (text: string) => text.split(SENTENCE_END);
-
 /** Markdown that shows the text as it stands. */
 export function literal(text: string): string {
   if (!hasMarkdownOrMathSyntax(text)) return text;
@@ -13,7 +11,10 @@ export function literal(text: string): string {
 
 /** The first sentence, cut at a clause when it has more than `limit` characters. */
 export function gistOf(markdown: string, limit: number): string {
-  const sentence = sentencesOf(stripMarkdownText(markdown)).find((text) => text.trim()) ?? "";
+  const sentence =
+    stripMarkdownText(markdown)
+      .split(SENTENCE_END)
+      .find((text) => text.trim()) ?? "";
   const characters = [...sentence.trim()];
   if (characters.length <= limit) return literal(characters.join(""));
   const beginning = characters.slice(0, limit).join("");

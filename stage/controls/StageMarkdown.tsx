@@ -9,7 +9,7 @@ export function StageMarkdown({
   return (
     <NativeMarkdownView
       readonly
-      fitFormulas
+      fitWidth
       textColor={theme.ink}
       mutedColor={theme.muted}
       accentColor={theme.accent}

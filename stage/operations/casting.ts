@@ -63,6 +63,7 @@ export function createCastingOperations(current: CurrentStage): CastingActions {
   const { core } = current;
   /** The tokens that the service issued, by publication. Only they can change or end it. */
   const issuedTokens = new Map<string, string>();
+  const sentAssetIds = new Map<string, string[]>();
 
   async function withAccount<Fields>(
     signedOut: string,
@@ -97,6 +98,7 @@ export function createCastingOperations(current: CurrentStage): CastingActions {
       throw error;
     }
     issuedTokens.set(publicationId, authorToken);
+    sentAssetIds.set(publicationId, requiredAssetIds);
     return authorToken;
   }
 
@@ -108,8 +110,14 @@ export function createCastingOperations(current: CurrentStage): CastingActions {
   ) {
     const authorToken =
       issuedTokens.get(publicationId) ?? (await getOrCreateStageAuthorTokenAsync(documentId));
-    await republishStagePublication(account, documentId, publicationId, publication, authorToken);
+    const send = () =>
+      republishStagePublication(account, documentId, publicationId, publication, authorToken);
+    await send();
     await uploadAssets(account, publicationId, requiredAssetIds, authorToken);
+    // Viewers have asked for a new picture before it was there. Another version makes them ask again.
+    const earlier = sentAssetIds.get(publicationId);
+    if (requiredAssetIds.some((id) => !earlier?.includes(id))) await send();
+    sentAssetIds.set(publicationId, requiredAssetIds);
     return authorToken;
   }
 
@@ -164,6 +172,7 @@ export function createCastingOperations(current: CurrentStage): CastingActions {
           issuedTokens.get(publicationId) ?? authorToken,
         );
         issuedTokens.delete(publicationId);
+        sentAssetIds.delete(publicationId);
         return { ok: true, message: "已结束本次在线投屏。" };
       }),
   };

@@ -1,4 +1,5 @@
 import {
+  type EngineExtras,
   type EnginePayload,
   estimateBase64ByteLength,
   type ImportedAsset,
@@ -25,7 +26,7 @@ const CHANGES = {
 } as const;
 
 type Change = keyof typeof CHANGES;
-type Staged = Outcome<{ stage: StagePayload }>;
+type Staged = Outcome<{ stage: StagePayload; hiddenSlideCount?: number }>;
 
 const isReadonly = ({ core }: CurrentStage) => core.latestModel.document?.readonly;
 
@@ -50,13 +51,17 @@ function change<Action extends Change>(
   return current.queued(async () => {
     if (isReadonly(current)) return failure(whenReadonly);
     await current.align();
-    const extras: { stagePayload: StagePayload; importedAssets?: ImportedAsset[] } =
-      await current.ask<Change>(action, payload, fallback, timeoutMs);
+    const extras: EngineExtras<"importStagePptx"> = await current.ask<Change>(
+      action,
+      payload,
+      fallback,
+      timeoutMs,
+    );
     const stage = await current.accept(async () => {
       await storeImportedAssets(extras.importedAssets);
       return persistStagePayload(current.core, extras.stagePayload);
     });
-    return { ok: true, stage };
+    return { ok: true, stage, hiddenSlideCount: extras.hiddenSlideCount };
   });
 }
 

@@ -14,10 +14,10 @@ import { StyleSheet, Text, View, type ViewStyle } from "react-native";
 import { dangerWash, outlined, perTheme, stageStyles, warningWash } from "../controls/themeStyles";
 import { BlockContent } from "./BlockContent";
 import { blockRoleLabelZh, dotted, twoDigits } from "./labels";
-import type { Canvas } from "./sceneProps";
+import type { StageCanvasProps } from "./sceneProps";
 
 interface BlockCardProps {
-  canvas: Canvas;
+  canvas: StageCanvasProps;
   block: StageBlock;
   /** Absent in the studio. */
   playing?: BlockStepState;
@@ -99,7 +99,7 @@ function SourceBadge({
   block,
   trouble,
 }: {
-  canvas: Canvas;
+  canvas: StageCanvasProps;
   block: StageBlock;
   trouble: SourceTrouble;
 }) {

@@ -10,13 +10,14 @@ import { StyleSheet, Text, View } from "react-native";
 import { StageMarkdown } from "../controls/StageMarkdown";
 import { outlined, perTheme } from "../controls/themeStyles";
 import { resolveBlockImageUri } from "./imageAddress";
-import type { Canvas } from "./sceneProps";
+import type { StageCanvasProps } from "./sceneProps";
+import { usePictureLoad } from "./usePictureLoad";
 
 const BLANK_BLOCK = "（空白内容块）";
 const CODE_BACKGROUND = "rgba(128, 148, 138, 0.18)";
 
 interface BlockProps {
-  canvas: Canvas;
+  canvas: StageCanvasProps;
   block: StageBlock;
 }
 
@@ -50,7 +51,7 @@ export function BlockContent({ canvas, block, emphasized }: BlockProps & { empha
   if (block.role === "image") {
     return (
       <View style={stylesOf(theme).figure}>
-        <BlockImage canvas={canvas} block={block} caption={text} />
+        <BlockImage key={block.assetId} canvas={canvas} block={block} caption={text} />
         {text ? inline(text) : null}
       </View>
     );
@@ -72,18 +73,18 @@ export function BlockContent({ canvas, block, emphasized }: BlockProps & { empha
 }
 
 function BlockImage({ canvas, block, caption }: BlockProps & { caption: string }) {
-  const { theme, compactLandscape, failedImages, onImageFailed } = canvas;
+  const { theme, compactLandscape } = canvas;
   const styles = stylesOf(theme);
-  const key = `${block.id}:${block.assetId ?? ""}`;
-  const failed = failedImages.has(key);
+  const { attempt, failed, onError } = usePictureLoad(canvas);
   const uri = resolveBlockImageUri(block, canvas);
   if (uri && !failed) {
     return (
       <Picture
+        key={attempt}
         uri={uri}
         fit="contain"
         label={caption || "演说插图"}
-        onError={() => onImageFailed(key)}
+        onError={onError}
         style={[styles.image, { height: compactLandscape ? 128 : 184 }]}
       />
     );

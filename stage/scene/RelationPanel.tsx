@@ -1,18 +1,35 @@
-import type { StageRelationItem, StageThemePalette } from "@velmora/format";
+import {
+  relationItemsOf,
+  type StageRelationItem,
+  type StageScene,
+  type StageThemePalette,
+} from "@velmora/format";
 import { FILL_ROW, font, padding, ROW, UiIcon } from "@velmora/ui";
 import { StyleSheet, Text, View } from "react-native";
+import { StageTitle } from "../controls/StageTitle";
 import { outlined, perTheme, stageStyles } from "../controls/themeStyles";
 
-export function RelationPanel({
-  theme,
-  items,
-}: {
-  theme: StageThemePalette;
-  items: StageRelationItem[];
-}) {
+/** The ends read as their blocks do, with marks and formulas. */
+function richItemsOf(scene: StageScene): StageRelationItem[] {
+  const textOf = (blockId: string | null) => scene.blocks.find(({ id }) => id === blockId)?.text;
+  const relations = scene.relations?.map((relation) => ({
+    ...relation,
+    fromTitle: textOf(relation.fromBlockId) ?? relation.fromTitle,
+    toTitle: textOf(relation.toBlockId) ?? relation.toTitle,
+  }));
+  return relationItemsOf({ ...scene, relations });
+}
+
+export function RelationPanel({ theme, scene }: { theme: StageThemePalette; scene: StageScene }) {
+  const items = richItemsOf(scene);
   if (items.length === 0) return null;
   const shared = stageStyles(theme);
   const styles = stylesOf(theme);
+  const end = (title: string) => (
+    <View style={FILL_ROW}>
+      <StageTitle text={title} style={styles.end} />
+    </View>
+  );
   return (
     <View style={[shared.inset, shared.stack]}>
       <View style={shared.row}>
@@ -21,9 +38,9 @@ export function RelationPanel({
       </View>
       {items.map(({ id, fromTitle, toTitle, label }) => (
         <View key={id} style={styles.pair}>
-          <Text style={styles.end}>{fromTitle || "起点节点"}</Text>
+          {end(fromTitle || "起点节点")}
           <Text style={styles.connector}>{label ? `── ${label} ──▶` : "───▶"}</Text>
-          <Text style={styles.end}>{toTitle || "目标节点"}</Text>
+          {end(toTitle || "目标节点")}
         </View>
       ))}
     </View>
@@ -39,7 +56,7 @@ const stylesOf = perTheme((theme) =>
       borderRadius: 10,
       gap: 8,
     },
-    end: { ...FILL_ROW, ...font(14, 21, "600"), textAlign: "center", color: theme.ink },
+    end: { ...font(14, 21, "600"), textAlign: "center", color: theme.ink },
     connector: {
       ...font(12, 18, "600"),
       maxWidth: "50%",

@@ -3,7 +3,6 @@ import {
   clampColumnRatio,
   filterVisibleCanvasBlocks,
   placeOnFreeCanvas,
-  relationItemsOf,
   STAGE_LAYOUTS,
   type StageBlock,
   splitColumns,
@@ -16,16 +15,16 @@ import { outlined, perTheme, stageStyles } from "../controls/themeStyles";
 import { BlockCard } from "./BlockCard";
 import { freeCanvasHeight } from "./freeCanvas";
 import { RelationPanel } from "./RelationPanel";
-import type { Canvas } from "./sceneProps";
+import type { StageCanvasProps } from "./sceneProps";
 
 interface LayoutProps {
-  canvas: Canvas;
+  canvas: StageCanvasProps;
   body: StageBlock[];
   renderBlock(block: StageBlock, position: number): ReactNode;
 }
 
 /** The blocks below the heading, arranged by the scene's layout. */
-export function SceneBody({ canvas }: { canvas: Canvas }) {
+export function SceneBody({ canvas }: { canvas: StageCanvasProps }) {
   const { scene, theme, mode, currentStep } = canvas;
   const body = useMemo(() => filterVisibleCanvasBlocks(scene), [scene]);
   const stateOf = useMemo(() => blockStatesAt(body, currentStep), [body, currentStep]);
@@ -58,7 +57,7 @@ export function SceneBody({ canvas }: { canvas: Canvas }) {
   return (
     <View testID={`jor-stage-layout-${layout}`} style={stack}>
       <Layout canvas={canvas} body={body} renderBlock={renderBlock} />
-      {layout === "relation" && <RelationPanel theme={theme} items={relationItemsOf(scene)} />}
+      {layout === "relation" && <RelationPanel theme={theme} scene={scene} />}
     </View>
   );
 }

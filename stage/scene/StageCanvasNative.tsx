@@ -2,13 +2,14 @@ import {
   cameraKeyAt,
   findHoistedTitleBlock,
   headingStyleOf,
+  headingTextOf,
   resolveStageBlockColor,
   type StageCameraKey,
   UNTITLED_SCENE,
 } from "@velmora/format";
 import { Pressable } from "@velmora/platform/Pressable";
 import { FILL_ROW, font, NativeRichInline, PILL, padding, ROW, UiIcon } from "@velmora/ui";
-import { memo, useMemo, useState } from "react";
+import { memo, useMemo } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { outlined, perTheme, stageStyles, warningWash } from "../controls/themeStyles";
 import { alignmentOf } from "./BlockContent";
@@ -19,8 +20,6 @@ import type { StageCanvasProps } from "./sceneProps";
 /** Draws one scene, for the studio, the presenter or the audience. */
 export const StageCanvasNative = memo(function StageCanvasNative(props: StageCanvasProps) {
   const { scene, theme, mode, currentStep } = props;
-  const [failedImages, setFailedImages] = useState<ReadonlySet<string>>(new Set());
-  const onImageFailed = (key: string) => setFailedImages((keys) => new Set(keys).add(key));
   const zoomed = useMemo(() => {
     const key = cameraKeyAt(scene.camera, currentStep);
     return key?.scale === 1 ? undefined : key;
@@ -38,7 +37,7 @@ export const StageCanvasNative = memo(function StageCanvasNative(props: StageCan
         </View>
       )}
       <SceneHeading {...props} zoomed={zoomed} />
-      <SceneBody canvas={{ ...props, failedImages, onImageFailed }} />
+      <SceneBody canvas={props} />
     </View>
   );
 });
@@ -67,7 +66,7 @@ function SceneHeading({
       <View testID="jor-stage-scene-title" role="heading">
         <NativeRichInline
           {...type}
-          text={scene.title || UNTITLED_SCENE}
+          text={headingTextOf(scene) || UNTITLED_SCENE}
           interactiveLinks={false}
           style={[styles.title, type]}
         />

@@ -1,4 +1,5 @@
 import {
+  headingTextOf,
   ownValue,
   type STAGE_COLOR_TOKENS,
   type StageBlockRole,
@@ -53,7 +54,11 @@ export const twoDigits = (count: number) => String(count).padStart(2, "0");
 export const dotted = (...parts: (string | false | null | undefined)[]) =>
   parts.filter(Boolean).join(" · ");
 
-/** A scene's title for a list or a sentence, which show no Markdown. */
-export function plainTitle({ title }: StageScene, untitled = UNTITLED_SCENE): string {
-  return stripInlineMarkdownText(title) || untitled;
+/** A scene's title as Markdown. */
+export const richTitle = (scene: StageScene, untitled = UNTITLED_SCENE) =>
+  headingTextOf(scene) || untitled;
+
+/** A scene's title for a label or a sentence, which show no Markdown. */
+export function plainTitle(scene: StageScene, untitled = UNTITLED_SCENE): string {
+  return stripInlineMarkdownText(headingTextOf(scene)) || untitled;
 }

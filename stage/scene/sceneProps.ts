@@ -19,10 +19,3 @@ export interface StageCanvasProps extends ImageSources {
   onPressBlockText?: (block: StageBlock) => void;
   onRequestRepairBlock?: (block: StageBlock) => void;
 }
-
-/** What the parts of a scene are drawn with. */
-export interface Canvas extends StageCanvasProps {
-  /** Pictures that did not load, and are not tried again. */
-  failedImages: ReadonlySet<string>;
-  onImageFailed(key: string): void;
-}

@@ -40,7 +40,11 @@ function useStageSession(owner: StageModalProps, stage: StagePayload) {
     [session, stage, owner.visible],
   );
   useLayoutEffect(() => session.hide, [session]);
-  useImperativeHandle(owner.ref, () => ({ dismiss: session.dismiss }), [session]);
+  useImperativeHandle(
+    owner.ref,
+    () => ({ dismiss: session.dismiss, hasOpenSheet: () => session.store.get().sheet !== null }),
+    [session],
+  );
   return session;
 }
 

@@ -8,6 +8,7 @@ import type { focusOf, StageState } from "./stageState";
 export interface StageModalHandle {
   /** Does what the back button does: closes the open sheet, or else saves and closes the screen. */
   dismiss(): void;
+  hasOpenSheet(): boolean;
 }
 
 export interface StageModalProps {

@@ -49,6 +49,28 @@ test("a map edit refreshes the texts that were not typed in, and leaves the type
   expect([draftText(state(), design), draftText(state(), build)]).toEqual(["正在输入", "研发"]);
 });
 
+test("a deleted branch is not played, and changing the mode keeps the place", async () => {
+  const { device, session, state, reopen } = await openStage();
+  for (const title of ["设计", "开发"]) {
+    await succeeds(device.actions.pasteOutlineText(device.topic(title).id, `${title}一`));
+  }
+  await session.studio.onRecreateStage();
+  await succeeds(device.actions.deleteNode(device.topic("设计").id));
+  session.receive(await reopen());
+  const titles = () => state().script.mainScenes.map(({ title }) => title);
+  const shown = () => focusOf(state()).scene?.title;
+
+  expect(titles()).toEqual(["中心主题", "开发", "回顾"]);
+  expect(JSON.stringify(state().script.mainScenes)).not.toContain("设计");
+  session.move({ type: "goTo", index: 1 });
+  await session.switchMode("studio");
+  expect([titles().length, shown()]).toEqual([4, "开发"]);
+  session.move({ type: "back" });
+  expect(shown()).toBe("设计");
+  await session.switchMode("play");
+  expect(shown()).toBe("开发");
+});
+
 test("typed text and notes are sent once each, however many ways ask for it", async () => {
   const { host, session, target, reopen, savedTexts } = await openStage();
   const apply = vi.spyOn(host.actions, "applyStageCommand");

@@ -6,7 +6,7 @@ import { createRehearsal } from "../player/rehearsal";
 import { createDrafts } from "../studio/drafts";
 import { createStudioRoutines } from "../studio/studioRoutines";
 import { createTransferRoutines } from "../studio/transferRoutines";
-import { openingState, stageKeyOf, withStage } from "./stageState";
+import { inMode, openingState, stageKeyOf, withStage } from "./stageState";
 import { createStageStore, type StageHost } from "./stageStore";
 
 /** The stage screen without its views: its state, and everything that can be done on it. */
@@ -35,8 +35,7 @@ export function createStageSession(initial: StagePayload, host: () => StageHost)
     await drafts.commit();
     host().dismissKeyboard();
     rehearsal.pause();
-    move({ type: "switchMode", mode });
-    store.update({ chromeVisible: true });
+    store.set({ ...inMode(store.get(), mode), chromeVisible: true });
   }
 
   /** The owner's stage: a new version of the one on screen, or an opening. */

@@ -1,11 +1,18 @@
-import { resolveActiveRoute, type StagePayload, sortBlocksBySlot } from "@velmora/format";
 import {
+  playableStage,
+  resolveActiveRoute,
+  type StagePayload,
+  sortBlocksBySlot,
+} from "@velmora/format";
+import {
+  advance,
   dropVanishedDetours,
   mainIndexOf,
   type Position,
   START,
   sceneOnScreen,
 } from "../player/position";
+import type { StageMode } from "../scene/sceneProps";
 import type { StageConfirmRequest } from "../sheets/confirmRequest";
 import type { Draft } from "../studio/drafts";
 
@@ -52,12 +59,17 @@ export interface StageState {
 
 export const stageKeyOf = ({ documentId, sheetId }: StagePayload) => `${documentId}:${sheetId}`;
 
+/** Only the studio shows what has lost its topic, so that it can be repaired. */
+function scriptOf(stage: StagePayload, mode: StageMode) {
+  return resolveActiveRoute(mode === "play" ? playableStage(stage) : stage);
+}
+
 /** Every opening starts afresh, but for the few things that are taken from the one before. */
 export function openingState(stage: StagePayload, before?: StageState): StageState {
   return {
     isOpen: true,
     stage,
-    script: resolveActiveRoute(stage),
+    script: scriptOf(stage, START.mode),
     position: START,
     chromeVisible: true,
     showNotes: before?.showNotes ?? false,
@@ -76,7 +88,7 @@ export function openingState(stage: StagePayload, before?: StageState): StageSta
 /** A newer version of the same presentation keeps the position. */
 export function withStage(state: StageState, stage: StagePayload): StageState {
   if (stage === state.stage) return state;
-  const script = resolveActiveRoute(stage);
+  const script = scriptOf(stage, state.position.mode);
   const news = stage.syncNotice !== state.stage.syncNotice && stage.syncNotice;
   return {
     ...state,
@@ -84,6 +96,30 @@ export function withStage(state: StageState, stage: StagePayload): StageState {
     script,
     position: dropVanishedDetours(state.position, script),
     notice: news || state.notice,
+  };
+}
+
+/** The same scene stays on screen or, when that is not played, the next one that is. */
+export function inMode(state: StageState, mode: StageMode): StageState {
+  const position = advance(state.position, { type: "switchMode", mode }, state.script);
+  if (position === state.position) return state;
+  const script = scriptOf(state.stage, mode);
+  const indexOf = (before: number) => {
+    const { mainScenes } = state.script;
+    const next = mainScenes.slice(before).find(({ id }) => script.scenesById.has(id));
+    return next
+      ? script.mainScenes.findIndex(({ id }) => id === next.id)
+      : script.mainScenes.length - 1;
+  };
+  const detours = position.detours.map((detour) => ({
+    ...detour,
+    returnSceneIndex: indexOf(detour.returnSceneIndex),
+  }));
+  const requestedIndex = indexOf(mainIndexOf(position, state.script));
+  return {
+    ...state,
+    script,
+    position: dropVanishedDetours({ ...position, requestedIndex, detours }, script),
   };
 }
 

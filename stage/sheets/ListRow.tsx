@@ -1,9 +1,11 @@
 import type { ReactNode } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { StageTap, type StageTapProps } from "../controls/StageButton";
+import { StageTitle } from "../controls/StageTitle";
 import { stageStyles } from "../controls/themeStyles";
 
 interface ListRowProps extends StageTapProps {
+  /** Markdown. */
   title: string;
   detail?: string;
   detailLines?: number;
@@ -24,9 +26,7 @@ export function ListRow({
     <StageTap {...tap} style={[inset, row, styles.row, tap.selected && chosen]}>
       {leading}
       <View style={fill}>
-        <Text numberOfLines={1} style={[body, tap.selected && [bold, accent]]}>
-          {title}
-        </Text>
+        <StageTitle text={title} numberOfLines={1} style={[body, tap.selected && [bold, accent]]} />
         {detail ? (
           <Text numberOfLines={detailLines} style={hint}>
             {detail}

@@ -2,7 +2,7 @@ import { UiIcon } from "@velmora/ui";
 import { Text } from "react-native";
 import { SheetScroller, StageSheetFrame } from "../controls/StageSheetFrame";
 import { stageStyles } from "../controls/themeStyles";
-import { dotted, plainTitle, sceneLayoutLabelZh, twoDigits } from "../scene/labels";
+import { dotted, richTitle, sceneLayoutLabelZh, twoDigits } from "../scene/labels";
 import { ListRow } from "./ListRow";
 import { type SceneChoiceProps, sceneChoices } from "./sceneChoice";
 
@@ -25,7 +25,7 @@ export function StageOutlineDrawerSheet(props: SceneChoiceProps) {
           <ListRow
             key={scene.id}
             theme={theme}
-            title={plainTitle(scene)}
+            title={richTitle(scene)}
             detail={dotted(sceneLayoutLabelZh(scene.layout), `${scene.blocks.length} 块`)}
             leading={
               <Text style={[label, figures, scene.id === currentSceneId && accent]}>
@@ -44,7 +44,7 @@ export function StageOutlineDrawerSheet(props: SceneChoiceProps) {
           <ListRow
             key={scene.id}
             theme={theme}
-            title={plainTitle(scene, "补充幕")}
+            title={richTitle(scene, "补充幕")}
             leading={<UiIcon name="link" size={16} color={theme.accent} />}
             onPress={choose.detour(scene.id)}
           />

@@ -2,8 +2,9 @@ import type { StageScene } from "@velmora/format";
 import { StyleSheet, Text, View } from "react-native";
 import { StageTap, type StageTapProps } from "../controls/StageButton";
 import { SheetScroller, StageSheetFrame } from "../controls/StageSheetFrame";
+import { StageTitle } from "../controls/StageTitle";
 import { stageStyles } from "../controls/themeStyles";
-import { dotted, plainTitle, sceneLayoutLabelZh } from "../scene/labels";
+import { dotted, richTitle, sceneLayoutLabelZh } from "../scene/labels";
 import { type SceneChoiceProps, sceneChoices } from "./sceneChoice";
 
 export function StageOverviewSheet(props: SceneChoiceProps & { exploreScenes: StageScene[] }) {
@@ -41,7 +42,7 @@ export function StageOverviewSheet(props: SceneChoiceProps & { exploreScenes: St
               key={scene.id}
               theme={theme}
               tag={dotted(`第 ${index + 1} 幕`, sceneLayoutLabelZh(scene.layout))}
-              title={plainTitle(scene)}
+              title={richTitle(scene)}
               detail={dotted(`${scene.blocks.length} 块`, scene.speakerNotes.trim() && "含备注")}
               selected={scene.id === currentSceneId}
               onPress={choose.main(index)}
@@ -58,7 +59,7 @@ export function StageOverviewSheet(props: SceneChoiceProps & { exploreScenes: St
                 key={scene.id}
                 {...card}
                 theme={theme}
-                title={plainTitle(scene, untitled)}
+                title={richTitle(scene, untitled)}
                 onPress={choose.detour(scene.id)}
               />
             ))}
@@ -81,9 +82,7 @@ function SceneCard({ tag, title, detail, accented, ...tap }: SceneCardProps) {
   return (
     <StageTap {...tap} style={[inset, styles.card, tap.selected && chosen]}>
       <Text style={[label, (accented || tap.selected) && accent]}>{tag}</Text>
-      <Text numberOfLines={2} style={heading}>
-        {title}
-      </Text>
+      <StageTitle text={title} numberOfLines={2} style={heading} />
       {detail ? <Text style={hint}>{detail}</Text> : null}
     </StageTap>
   );

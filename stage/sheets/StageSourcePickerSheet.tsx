@@ -61,7 +61,7 @@ function NodeSearch({ theme, document, stage, busy, onSelectNode }: StageSourceP
     return (
       <ListRow
         theme={theme}
-        title={stripInlineMarkdownText(title) || "（无标题节点）"}
+        title={title || "（无标题节点）"}
         detail={dotted(
           parentTitle && `上级：${stripInlineMarkdownText(parentTitle)}`,
           note && summarizeNoteForBadge(note, noteFormat),

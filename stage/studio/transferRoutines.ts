@@ -46,12 +46,15 @@ export function createTransferRoutines(
     const { importStagePptx } = store.editing();
     if (!importStagePptx) return;
     await store.run({ busyAction: "import-pptx", fallback: "PPTX 导入演说失败。" }, async () => {
-      const { stage } = required(await importStagePptx(mode));
+      const { stage, hiddenSlideCount } = required(await importStagePptx(mode));
       if (!stage) return store.announce("已取消选择 PPTX 文件");
       startOver(
         stage,
         mode === "replace" ? "已将 PPTX 替换为新演说稿" : "已将 PPTX 导入为新演说路线",
       );
+      if (!hiddenSlideCount) return;
+      const hidden = `${hiddenSlideCount} 张隐藏幻灯片已作为补充幕导入：观众无法自行翻看，观众版文件也不包含。`;
+      store.update({ notice: `${store.get().notice}\n${hidden}` });
     });
   }
 

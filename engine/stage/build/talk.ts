@@ -9,6 +9,7 @@ import {
   type DraftScene,
 } from "../draft";
 import { overflows, paginate } from "../fill";
+import { quoteTopic } from "../notes";
 import { reject } from "../reject";
 import { addRoute, type Storyline } from "../routes";
 import { createScene } from "../scenes";
@@ -85,16 +86,19 @@ function pagedScenes(
 
 /** The subject and the agenda: in one scene when the subject has nothing else to show. */
 function openingScenes(root: Topic, source: StageSource): DraftScene[] {
-  const title = within(4, titleBlock("title", root), source);
-  const lead = paginate(leadOf(root, source));
-  const agenda = paginate(pointsOf(root, source));
+  const title = within(4, titleBlock("title", root));
+  const lead = paginate(leadOf(root));
+  const agenda = paginate(pointsOf(root));
   const fields = (page: DraftBlock[]): Partial<DraftScene> => {
     const hasImage = page.length > 1 && page.some(({ role }) => role === "image");
     const isNumbered = agenda.length === 1 && page === agenda[0];
     const layout = isNumbered ? "sequence" : hasImage ? "evidence" : "thesis";
     return { focusNodeId: root.id, transition: "expand", layout };
   };
-  if (lead.length === 0) return pagedScenes(title, agenda.length > 0 ? agenda : [[]], fields);
+  if (lead.length === 0) {
+    const scenes = pagedScenes(title, agenda.length > 0 ? agenda : [[]], fields);
+    return scenes.map((scene) => quoteTopic(scene, root, "body"));
+  }
   return [
     ...pagedScenes(title, lead, fields).map((scene) => withCues(scene, source)),
     ...pagedScenes(createBlock("title", "内容概览"), agenda, fields),
@@ -117,7 +121,7 @@ function relationScenes(told: DraftScene[], source: StageSource): DraftScene[] {
     const ends = [...new Set(relations.flatMap(({ from, to }) => [from, to]))];
     return ends
       .flatMap((id) => source.topics.get(id) ?? [])
-      .map((topic) => within(3, titleBlock("relation", topic), source));
+      .map((topic) => within(3, titleBlock("relation", topic)));
   });
   return pagedScenes(createBlock("title", "相互关联"), pages, () => ({
     layout: "relation",
@@ -126,10 +130,10 @@ function relationScenes(told: DraftScene[], source: StageSource): DraftScene[] {
   }));
 }
 
-function closingScene(root: Topic, source: StageSource): DraftScene {
-  const recap = pointsOf(root, source);
+function closingScene(root: Topic): DraftScene {
+  const recap = pointsOf(root);
   const blocks = overflows(recap)
-    ? [createBlock("title", "谢谢"), within(4, titleBlock("quote", root), source)]
+    ? [createBlock("title", "谢谢"), within(4, titleBlock("quote", root))]
     : [createBlock("title", "回顾"), ...recap];
   return createScene(blocks, {
     focusNodeId: root.id,
@@ -153,7 +157,7 @@ function tell(root: Topic, source: StageSource): Storyline {
     main: [
       ...told,
       ...relationScenes(told, source),
-      ...(body.length > 1 ? [closingScene(root, source)] : []),
+      ...(body.length > 1 ? [closingScene(root)] : []),
     ],
     spares: [
       ...pages.map((scenes) => scenes.slice(pagesPerTopic)),
@@ -173,6 +177,7 @@ export function buildDraft(source: StageSource, themeId: StageThemeId): Draft {
     id: newId("stage"),
     sourceSheetId: source.sheetId,
     updatedAt: NEVER_EDITED,
+    gistsFollow: true,
     themeId,
     themes: [],
     routes: [],

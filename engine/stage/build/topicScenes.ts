@@ -1,18 +1,17 @@
 import type { StageLayout } from "@velmora/format";
-import { createBlock, imageBlocks, linkedCopy, noteBlock, reword, titleBlock } from "../blocks";
+import { createBlock, imageBlocks, linkedCopy, noteBlock, titleBlock } from "../blocks";
 import type { DraftBlock, DraftScene } from "../draft";
-import { linesOf, overflows, paginate } from "../fill";
+import { excerptOf, hasStructure } from "../excerpt";
+import { MAX_CARD_LINES, overflows, paginate } from "../fill";
 import { quoteTopic } from "../notes";
 import { createScene, revealInTurn } from "../scenes";
 import type { StageSource, Topic } from "../source";
-import { gistOf } from "../wording";
 
 /** More than anyone would list in a talk. The rest is counted, and stays on the map. */
 const MAX_LISTED_TOPICS = 60;
 const MAX_POINT_LINES = 4;
 const MAX_LEAD_LINES = 5;
 const MAX_LONE_NOTE_LINES = 10;
-const GIST_LENGTH = 60;
 
 const ORDERED_SUBJECT =
   /步骤|流程|阶段|历程|顺序|路线|里程碑|时间线|\b(?:steps|process|roadmap|timeline)\b/i;
@@ -24,26 +23,30 @@ const isLeaf = (topic: Topic) => topic.children.length === 0 && topic.assetIds.l
 
 export const listedChildren = (topic: Topic) => topic.children.slice(0, MAX_LISTED_TOPICS);
 
-/** A text too long for a scene is shown by its gist. The notes then get all of it. */
-export function within(lines: number, block: DraftBlock, source: StageSource): DraftBlock {
-  return linesOf(block.text) > lines
-    ? reword(block, gistOf(block.text, GIST_LENGTH), source)
-    : block;
+/** A text too long for a scene is shown by its beginning. The notes then get all of it. */
+export function within(maxLines: number, block: DraftBlock): DraftBlock {
+  const text = excerptOf(block.text, maxLines, block.bindingField);
+  // A title that cannot be cut must still be named.
+  const isWhole = text === block.text || (!text && block.bindingField === "title");
+  return isWhole ? block : { ...block, text, maxLines };
 }
 
-export function pointsOf(topic: Topic, source: StageSource): DraftBlock[] {
+export function pointsOf(topic: Topic): DraftBlock[] {
   const points = listedChildren(topic)
     .filter(({ title }) => title.trim())
-    .map((child) => within(MAX_POINT_LINES, titleBlock("point", child), source));
+    .map((child) => within(MAX_POINT_LINES, titleBlock("point", child)));
   const unlisted = topic.children.length - MAX_LISTED_TOPICS;
   if (unlisted <= 0) return points;
   return [...points, createBlock("aside", `另有 ${unlisted} 项，详见脑图`, { level: "caption" })];
 }
 
 /** What a topic says and shows of itself. */
-export function leadOf(topic: Topic, source: StageSource): DraftBlock[] {
-  const lines = isLeaf(topic) ? MAX_LONE_NOTE_LINES : MAX_LEAD_LINES;
-  const note = within(lines, noteBlock("statement", topic, { color: "token:jade" }), source);
+export function leadOf(topic: Topic): DraftBlock[] {
+  const proseLines = isLeaf(topic) ? MAX_LONE_NOTE_LINES : MAX_LEAD_LINES;
+  // A table, a list, a formula or code may take a scene of its own.
+  const note = hasStructure(topic.note)
+    ? within(MAX_CARD_LINES, noteBlock("statement", topic))
+    : within(proseLines, noteBlock("statement", topic, { color: "token:jade" }));
   return [...(note.text.trim() ? [note] : []), ...imageBlocks(topic)];
 }
 
@@ -97,23 +100,22 @@ function withDetails(points: DraftBlock[], source: StageSource): DraftBlock[] {
 export function withCues(scene: DraftScene, source: StageSource): DraftScene {
   const shownNotes = new Set(
     scene.blocks
-      .filter((block) => block.bindingField === "body" && !block.rewrittenFrom)
+      .filter((block) => block.bindingField === "body" && !block.maxLines)
       .map(({ nodeId }) => nodeId),
   );
-  return scene.blocks.reduce((cued, { nodeId, bindingField, rewrittenFrom }) => {
+  return scene.blocks.reduce((cued, { nodeId, bindingField, maxLines }) => {
     const topic = source.topics.get(nodeId ?? "");
     if (!topic) return cued;
-    const titled =
-      rewrittenFrom && bindingField === "title" ? quoteTopic(cued, topic, "title") : cued;
+    const titled = maxLines && bindingField === "title" ? quoteTopic(cued, topic, "title") : cued;
     return shownNotes.has(topic.id) ? titled : quoteTopic(titled, topic, "body");
   }, scene);
 }
 
 function pagesOf(topic: Topic, source: StageSource): DraftBlock[][] {
-  const points = pointsOf(topic, source);
+  const points = pointsOf(topic);
   // Numbers on a sequence would count the note and the details too, so those go to the presenter.
   if (isOrdered(topic, source) && topic.assetIds.length === 0) return paginate(points);
-  const lead = leadOf(topic, source);
+  const lead = leadOf(topic);
   const detailed = [...lead, ...withDetails(points, source)];
   return overflows(detailed) ? paginate([...lead, ...points]) : [detailed];
 }
@@ -132,7 +134,7 @@ function inSteps(page: DraftBlock[]): DraftBlock[] {
 
 /** The scenes that present one topic and name its children. */
 export function topicScenes(topic: Topic, branch: Topic, source: StageSource): DraftScene[] {
-  const title = within(MAX_POINT_LINES, titleBlock("title", topic), source);
+  const title = within(MAX_POINT_LINES, titleBlock("title", topic));
   const common: Partial<DraftScene> = {
     focusNodeId: topic.id,
     chapterNodeId: topic === branch ? source.root?.id : branch.id,
@@ -142,7 +144,8 @@ export function topicScenes(topic: Topic, branch: Topic, source: StageSource): D
   if (contrast)
     return [withCues(createScene([title, ...contrast], { ...common, layout: "contrast" }), source)];
 
-  return pagesOf(topic, source).map((page, index) => {
+  const pages = pagesOf(topic, source);
+  return (pages.length > 0 ? pages : [[]]).map((page, index) => {
     const blocks = [index === 0 ? title : linkedCopy(title), ...inSteps(page)];
     return withCues(
       createScene(blocks, { ...common, layout: layoutFor(page, topic, source) }),

@@ -33,7 +33,7 @@ function requireSourceText(block: DraftBlock, source: StageSource): string {
 
 /** A picture goes on being one when its new topic has a picture. */
 function bind(block: DraftBlock, topic: Topic): DraftBlock {
-  const bound = { ...block, nodeId: topic.id, rewrittenFrom: undefined, originNodeId: undefined };
+  const bound = { ...detach(block), nodeId: topic.id, originNodeId: undefined };
   const [assetId] = topic.assetIds;
   if (block.role === "image" && assetId) return { ...bound, bindingField: "image", assetId };
   const role = block.role === "image" ? "point" : block.role;
@@ -112,6 +112,8 @@ export const CONTENT_COMMANDS: CommandFamily<"block" | "theme" | "asset" | "cont
     const { id } = topicIn(source, nodeId);
     const showsField = (block: DraftBlock) =>
       followsText(block) && block.nodeId === id && (block.bindingField ?? "title") === field;
-    return mapBlocks(draft, (block) => (showsField(block) ? reword(block, text, source) : block));
+    return mapBlocks(draft, (block) =>
+      showsField(block) && !block.maxLines ? reword(block, text, source) : block,
+    );
   },
 };

@@ -1,16 +1,16 @@
 import { newId } from "../../documents/ids";
-import { createBlock, independentCopy, isTitle, linkedCopy, reword } from "../blocks";
+import { createBlock, followsText, independentCopy, isTitle, linkedCopy, reword } from "../blocks";
 import type { Draft, DraftBlock, DraftScene } from "../draft";
-import { linesOf, loadOf, overflows } from "../fill";
+import { endingsOf, excerptOf } from "../excerpt";
+import { loadOf, overflows } from "../fill";
 import { quoteBlock } from "../notes";
 import { joinNotes } from "../passages";
 import { reject } from "../reject";
 import { bodyOf, compactSteps, mapSteps, stepsInUse, withBlocks } from "../scenes";
 import type { StageSource } from "../source";
-import { gistOf, sentencesOf } from "../wording";
 import { editScene, insertAfter } from "./editing";
 
-const CONDENSED_LENGTH = 21;
+const CONDENSED_LINES = 1;
 const MINOR_ROLES = ["aside", "detail", "caption", "evidence"];
 
 /** A linked copy follows the same topics and shares edits of text and pictures with the original. */
@@ -89,14 +89,15 @@ function splitInTwo(draft: Draft, scene: DraftScene, source: StageSource): Draft
   if (body.length > 1) return splitOff(draft, scene, body.slice(halfway(body, loadOf)));
 
   const [only] = body;
-  const sentences = sentencesOf(only?.text.trim() ?? "");
-  if (!only || sentences.length < 2) reject("这一幕的内容不足以拆成两幕。");
-  const cut = halfway(sentences, (some) => some.join("").length);
+  const text = only?.text ?? "";
+  const endings = endingsOf(text, "body");
+  const cut = endings.find((at) => at >= text.length / 2) ?? endings.at(-1);
+  if (!only || cut === undefined) reject("这一幕的内容不足以拆成两幕。");
   const first = {
-    ...reword(only, sentences.slice(0, cut).join("").trim(), source),
+    ...reword(only, text.slice(0, cut).trim(), source),
     linkId: newId("block"),
   };
-  const second = createBlock(only.role, sentences.slice(cut).join("").trim(), {
+  const second = createBlock(only.role, text.slice(cut).trim(), {
     originNodeId: only.nodeId ?? only.originNodeId,
   });
   const blocks = scene.blocks.flatMap((block) => (block === only ? [first, second] : [block]));
@@ -107,12 +108,16 @@ function splitInTwo(draft: Draft, scene: DraftScene, source: StageSource): Draft
 function condense(scene: DraftScene, source: StageSource): DraftScene {
   let condensed = scene;
   for (const block of bodyOf(scene)) {
-    const gist = linesOf(block.text) > 1 ? gistOf(block.text, CONDENSED_LENGTH) : "";
-    if (!gist || gist.length >= block.text.length) continue;
+    const text = excerptOf(block.text, CONDENSED_LINES, block.bindingField ?? "body");
+    if (!text || text.length >= block.text.length) continue;
+    const follows = followsText(block) && !block.rewrittenFrom;
+    const shortened = follows
+      ? { ...block, text, maxLines: CONDENSED_LINES }
+      : reword(block, text, source);
     // The shorter wording is this scene's own, so it leaves its linked copies.
-    const short = { ...reword(block, gist, source), linkId: newId("block") };
+    const short = { ...shortened, linkId: newId("block") };
     const blocks = condensed.blocks.map((other) => (other === block ? short : other));
-    condensed = quoteBlock({ ...condensed, blocks }, block);
+    condensed = quoteBlock({ ...condensed, blocks }, block, source);
   }
   return condensed;
 }
@@ -132,7 +137,9 @@ function moveIntoNotes(scene: DraftScene, source: StageSource): DraftScene {
     moved.add(block);
     if (!overflows(kept())) break;
   }
-  const noted = scene.blocks.filter((block) => moved.has(block)).reduce(quoteBlock, scene);
+  const noted = scene.blocks
+    .filter((block) => moved.has(block))
+    .reduce((quoted, block) => quoteBlock(quoted, block, source), scene);
   const lighter = moved.size > 0 ? compactSteps(withBlocks(noted, kept())) : scene;
   return overflows(lighter.blocks) ? condense(lighter, source) : lighter;
 }

@@ -1,5 +1,5 @@
 import { reject } from "../reject";
-import { addRoute, sceneIdsOf } from "../routes";
+import { addRoute, hiddenSlideIdsOf, sceneIdsOf } from "../routes";
 import { activeRouteOf, type CommandFamily, editRoute, routeIn } from "./editing";
 import { copyScene } from "./reshaping";
 
@@ -37,16 +37,19 @@ export const ROUTE_COMMANDS: CommandFamily<"route"> = {
     );
   },
 
-  // Scenes that no other route has become spare scenes of the route shown next.
+  // Scenes that no other route has become spare scenes of the route shown next. Viewers can browse
+  // those, so hidden slides stay detours.
   "route.delete": (draft, { routeId }) => {
     const route = routeIn(draft, routeId);
     const routes = draft.routes.filter((other) => other !== route);
     if (routes.length === 0) reject("演说至少需要保留一条路线。");
     const inUse = new Set(routes.flatMap(sceneIdsOf));
     const orphans = sceneIdsOf(route).filter((id) => !inUse.has(id));
+    const hidden = hiddenSlideIdsOf(draft);
     const heir = activeRouteOf({ ...draft, routes });
     return editRoute({ ...draft, routes, activeRouteId: heir.id }, heir, {
-      exploreSceneIds: [...heir.exploreSceneIds, ...orphans],
+      detourSceneIds: [...heir.detourSceneIds, ...orphans.filter((id) => hidden.has(id))],
+      exploreSceneIds: [...heir.exploreSceneIds, ...orphans.filter((id) => !hidden.has(id))],
     });
   },
 };

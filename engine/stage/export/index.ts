@@ -3,7 +3,6 @@ import {
   type ExportPayload,
   type StageExportFormat,
   type StageExportRequest,
-  type StageScene,
 } from "@velmora/format";
 import { fileNameFor } from "../../files/fileName";
 import type { Draft } from "../draft";
@@ -57,18 +56,13 @@ const EXPORTERS: Record<StageExportFormat, Exporter> = {
   "stage-json": { extension: "stage.json", mimeType: "application/json", write: writeStageJson },
 };
 
-/** The scene of a deleted branch would be an empty page. */
-const isLeftEmpty = ({ blocks }: StageScene) =>
-  blocks.length > 0 && blocks.every(({ sourceMissing }) => sourceMissing);
-
 export async function exportStage(
   view: StageView,
   draft: Draft,
   request: StageExportRequest,
 ): Promise<ExportPayload> {
   const { format, audienceBuild } = request;
-  const scenes = view.scenes.filter((scene) => !isLeftEmpty(scene));
-  const stage = outgoingStage({ ...view, scenes }, { withNotes: audienceBuild === false });
+  const stage = outgoingStage(view, draft, { withNotes: audienceBuild === false });
   const job = new ExportJob(stage, draft, request, await loadFormulaWriter());
   if (format !== "stage-json" && job.route.mainScenes.length === 0)
     reject("当前演说路线尚无分镜，没有可以导出的内容。");

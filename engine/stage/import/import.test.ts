@@ -27,7 +27,7 @@ test("a deck's slides come in its own order, with text, tables, notes and pictur
     "开场(2 \\*乘\\* 3 )",
     "数据(| 项 | 值 |\n| --- | --- |\n| a\\|b | 1 |)",
   ]);
-  expect(talk.lines(talk.route.exploreScenes)).toEqual(["备用()"]);
+  expect(talk.lines(talk.route.detourScenes)).toEqual(["备用()"]);
   expect(talk.scene("开场").speakerNotes).toBe("先问好");
   expect(importedAssets).toMatchObject([
     { id: talk.scene("开场").blocks[2]?.assetId, mimeType: "image/png" },
@@ -36,6 +36,30 @@ test("a deck's slides come in its own order, with text, tables, notes and pictur
 
   await talk.step("stageUndo");
   expect(talk.lines()).toEqual(before);
+});
+
+test("a hidden slide stays a detour, and is in no file for the audience", async () => {
+  const talk = await planStage();
+  const imported = await talk.engine.ask("importStagePptx", { bytesBase64: bytesToBase64(DECK) });
+  expect(imported.hiddenSlideCount).toBe(1);
+  await talk.apply({ type: "scene.detourFromQuestion", text: "预算" });
+  const fileOf = async (format: "html" | "stage-json", audienceBuild: boolean) =>
+    (await talk.engine.ask("exportStageFile", { format, audienceBuild, assetsMap: {} }))
+      .exportPayload.text;
+
+  for (const format of ["html", "stage-json"] as const) {
+    expect(await fileOf(format, true)).toContain("预算");
+    expect(await fileOf(format, true)).not.toContain("备用");
+    expect(await fileOf(format, false)).toContain("备用");
+  }
+  await talk.apply({ type: "route.delete", routeId: talk.stage.activeRouteId });
+  expect(talk.lines(talk.route.detourScenes)).toEqual(["备用()"]);
+  expect(await fileOf("html", true)).not.toContain("备用");
+
+  // Without a main line, a viewer would be shown every scene.
+  for (const { id: sceneId } of talk.route.mainScenes)
+    await talk.apply({ type: "scene.delete", sceneId });
+  expect(await talk.outgoing()).not.toContain("备用");
 });
 
 const { "ppt/slides/slide1.xml": _lost, ...INCOMPLETE } = DECK_FILES;

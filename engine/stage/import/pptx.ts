@@ -113,7 +113,7 @@ function sceneOf(slide: OfficePart, deck: OfficePackage, pictures: Pictures): Dr
 
 const isHidden = ({ xml }: OfficePart) => ["0", "false"].includes(xml.attributes.show ?? "");
 
-/** One scene for each slide, in the deck's own order. Hidden slides become spare scenes. */
+/** One scene for each slide, in the deck's own order. Hidden slides become detours, which viewers cannot browse. */
 export function readDeck(bytes: Uint8Array) {
   if (!isArchive(bytes)) throw unreadable(NOT_A_DECK);
   const deck = openOfficePackage(openArchive(bytes));
@@ -131,7 +131,9 @@ export function readDeck(bytes: Uint8Array) {
   const scenesOf = (chosen: OfficePart[]) => chosen.map((slide) => sceneOf(slide, deck, pictures));
   const storyline = {
     main: scenesOf(slides.filter((slide) => !isHidden(slide))),
-    spares: scenesOf(slides.filter(isHidden)),
+    detours: scenesOf(slides.filter(isHidden)).map(
+      (scene): DraftScene => ({ ...scene, hiddenSlide: true }),
+    ),
   };
   return { storyline, assets: pictures.assets(), images: pictures.images.list() };
 }

@@ -60,7 +60,7 @@ export interface StageEngineActions {
   importStageOutline: Staged<ImportOptions & { outlineText: string }>;
   importStagePptx: Staged<
     ImportOptions & { bytesBase64: string },
-    { importedAssets?: ImportedAsset[] }
+    { importedAssets?: ImportedAsset[]; hiddenSlideCount?: number }
   >;
   exportStageFile: { payload: StageExportRequest; extras: { exportPayload: ExportPayload } };
   projectStagePublication: {

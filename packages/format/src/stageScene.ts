@@ -23,6 +23,43 @@ export function resolveActiveRoute(
   };
 }
 
+/** Every block of it has lost its topic. Only the studio shows it, for repair. */
+function isSceneLost({ blocks }: StageScene): boolean {
+  return blocks.length > 0 && blocks.every(({ sourceMissing }) => sourceMissing);
+}
+
+function withoutLostBlocks(scene: StageScene): StageScene {
+  const blocks = scene.blocks.filter(({ sourceMissing }) => !sourceMissing);
+  if (blocks.length === scene.blocks.length) return scene;
+  const keepsTitle = blocks.some((block) => block === titleBlockOf(scene));
+  return { ...scene, blocks, title: keepsTitle ? scene.title : "" };
+}
+
+/** What is played, cast and exported. A topic may have been deleted for a reason, so its blocks are not. */
+export function playableStage<Stage extends Pick<StagePayload, "routes" | "scenes">>(
+  stage: Stage,
+): Stage {
+  const scenes = stage.scenes.filter((scene) => !isSceneLost(scene)).map(withoutLostBlocks);
+  const sceneIds = new Set(scenes.map(({ id }) => id));
+  const kept = (ids: string[] = []) => ids.filter((id) => sceneIds.has(id));
+  const routes = stage.routes?.map((route) => ({
+    ...route,
+    sceneIds: kept(route.sceneIds),
+    detourSceneIds: kept(route.detourSceneIds),
+    exploreSceneIds: kept(route.exploreSceneIds),
+  }));
+  return { ...stage, scenes, routes };
+}
+
+function titleBlockOf({ blocks }: StageScene): StageBlock | undefined {
+  return sortBlocksBySlot(blocks).find(({ role, text }) => role === "title" && text.trim());
+}
+
+/** The heading as Markdown. In the presenter's scenes, `title` has lost its marks and formulas. */
+export function headingTextOf(scene: StageScene): string {
+  return titleBlockOf(scene)?.text.trim() ?? scene.title;
+}
+
 export function sortBlocksBySlot<Block extends { slot?: number }>(blocks: readonly Block[]) {
   return [...blocks].sort((a, b) => (a.slot ?? 0) - (b.slot ?? 0));
 }
@@ -42,7 +79,7 @@ export function findHoistedTitleBlock(scene: StageScene): StageBlock | null {
   const blocks = sortBlocksBySlot(scene.blocks);
   const title = scene.title.trim();
   return (
-    blocks.find(({ role, text }) => role === "title" && text.trim()) ??
+    titleBlockOf(scene) ??
     blocks.find(({ role, text }) => role !== "image" && title && text.trim() === title) ??
     blocks.find(({ role }) => role === "title") ??
     null

@@ -4,6 +4,7 @@ export * from "./latex";
 export type * from "./nodes";
 export * from "./parse";
 export { stripMarkdownText, summarizeNoteForBadge } from "./plainText";
+export * from "./spans";
 export { hasMarkdownOrMathSyntax } from "./syntax";
 export * from "./tasks";
 export * from "./titles";

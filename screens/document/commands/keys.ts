@@ -15,9 +15,11 @@ function keysAreTaken({ now, host }: Editor): boolean {
 }
 
 /** By a sheet that is not the editor's: the shell's, or one that a dialog has opened in its turn. */
-function isCovered({ now, host }: Editor): boolean {
+function isCovered({ now, host, refs }: Editor): boolean {
   const sheets = now.sheet && !now.inspectorDocked ? 1 : 0;
-  return host.countOverlays() > openDialogsOf(now) + sheets;
+  // The stage is told of Escape, and closes its own sheet first.
+  const stageSheets = refs.stage.current?.hasOpenSheet() ? 1 : 0;
+  return host.countOverlays() > openDialogsOf(now) + sheets + stageSheets;
 }
 
 function isText({ key, mod, alt }: KeyPress): boolean {

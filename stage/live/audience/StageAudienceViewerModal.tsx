@@ -3,8 +3,9 @@ import { HAIRLINE, ROW, useForm } from "@velmora/ui";
 import { type ComponentRef, useMemo, useRef, useState } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { StageButton, StageIconButton } from "../../controls/StageButton";
+import { StageTitle } from "../../controls/StageTitle";
 import { perTheme, stageStyles } from "../../controls/themeStyles";
-import { plainTitle } from "../../scene/labels";
+import { richTitle } from "../../scene/labels";
 import { Slide, SlideBackdrop } from "../../scene/Slide";
 import { StageCanvasNative } from "../../scene/StageCanvasNative";
 import { useStageWindow } from "../../scene/useStageWindow";
@@ -136,9 +137,9 @@ function Whereabouts(part: ViewerPart & { onBrowse(index: number): void }) {
   const { row, fill, heading, figures, label } = stageStyles(theme);
   if (!exploring || browseCount <= 1) {
     return (
-      <Text numberOfLines={1} style={[label, fill]}>
-        {scene ? plainTitle(scene) : "演说现场"}
-      </Text>
+      <View style={fill}>
+        <StageTitle text={scene ? richTitle(scene) : "演说现场"} numberOfLines={1} style={label} />
+      </View>
     );
   }
   const arrow = (icon: "chevron-left" | "chevron-right", name: string, by: number) => (

@@ -2,7 +2,7 @@ import { createObservable } from "@velmora/format";
 import type { LiveCasting } from "@velmora/model";
 import type { StageQuestion, StageVote } from "@/cloud/service/stage/cast";
 import type { Move } from "../../player/position";
-import { focusOf, type StageState, stageKeyOf } from "../../screen/stageState";
+import { focusOf, inMode, type StageState, stageKeyOf } from "../../screen/stageState";
 import type { StageStore } from "../../screen/stageStore";
 import { withItem } from "../interaction";
 import type { OrderedSession } from "../StageLiveClient";
@@ -45,7 +45,8 @@ export function createCastStore(screen: StageStore, move: (next: Move) => void) 
   let opening = 0;
 
   function picture(): Picture | undefined {
-    const state = screen.get();
+    // A scene that is in the studio for repair is not in the publication.
+    const state = inMode(screen.get(), "play");
     const { scene } = focusOf(state);
     return (
       scene && {

@@ -3,8 +3,9 @@ import { useMemo } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { StageIconButton, StageTap } from "../../controls/StageButton";
 import { StageAlert } from "../../controls/StageSheetFrame";
+import { StageTitle } from "../../controls/StageTitle";
 import { outlined, stageStyles } from "../../controls/themeStyles";
-import { plainTitle } from "../../scene/labels";
+import { richTitle } from "../../scene/labels";
 import { useStageWindow } from "../../scene/useStageWindow";
 import { ListRow } from "../../sheets/ListRow";
 import type { FollowedCast } from "../followCast";
@@ -99,16 +100,18 @@ function Controls({ cast, pages, index, page, send, ...view }: RemotePart) {
         <Text style={[shared.label, shared.accent, shared.figures]}>
           {`当前页面 · ${index + 1} / ${Math.max(1, pages.length)} · 步骤 ${view.step} / ${view.highestStep}`}
         </Text>
-        <Text numberOfLines={1} style={styles.large}>
-          {page ? plainTitle(page) : "等待同步…"}
-        </Text>
+        <StageTitle
+          text={page ? richTitle(page) : "等待同步…"}
+          numberOfLines={1}
+          style={styles.large}
+        />
       </View>
       <ScrollView contentContainerStyle={styles.pages}>
         {[...pages.entries()].map(([position, listed]) => (
           <ListRow
             key={position}
             theme={NIGHT}
-            title={plainTitle(listed)}
+            title={richTitle(listed)}
             leading={<Text style={[shared.label, shared.figures]}>{position + 1}</Text>}
             selected={position === index}
             onPress={() => send({ page: listed, step: 0 })}

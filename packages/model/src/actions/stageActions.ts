@@ -28,7 +28,9 @@ export interface StageActions {
   stageRedo(): Outcome<WithStage>;
   importStageOutline(outline: string, mode?: StageImportMode, title?: string): Outcome<WithStage>;
   /** A cancelled pick has no stage. */
-  importStagePptx(mode?: StageImportMode): Outcome<Partial<WithStage>>;
+  importStagePptx(
+    mode?: StageImportMode,
+  ): Outcome<Partial<WithStage> & { hiddenSlideCount?: number }>;
   exportStageFile(
     format: StageExportFormat,
     audienceBuild?: boolean,

@@ -12,7 +12,7 @@ export interface BlockContext {
   fontSize: number;
   lineHeight: number;
   gap: number;
-  fitFormulas?: boolean;
+  fitWidth?: boolean;
   /** Absent when tasks cannot be ticked. */
   onToggleTask?: (lineIndex: number) => void;
 }

@@ -32,16 +32,23 @@ function CodeBlock({
   context: BlockContext;
 }) {
   const rule = { borderColor: context.border };
+  const code = (
+    <Text selectable style={[styles.code, { color: context.text }]}>
+      {value || " "}
+    </Text>
+  );
   return (
     <View style={[styles.codeBox, rule, { backgroundColor: context.raised }]}>
       {lang ? (
         <Text style={[styles.language, rule, { color: context.muted }]}>{lang.toUpperCase()}</Text>
       ) : null}
-      <ScrollView horizontal showsHorizontalScrollIndicator={false}>
-        <Text selectable style={[styles.code, { color: context.text }]}>
-          {value || " "}
-        </Text>
-      </ScrollView>
+      {context.fitWidth ? (
+        code
+      ) : (
+        <ScrollView horizontal showsHorizontalScrollIndicator={false}>
+          {code}
+        </ScrollView>
+      )}
     </View>
   );
 }
@@ -111,7 +118,7 @@ function Block({
           <NativeMathSvg
             tex={block.value}
             display
-            fit={context.fitFormulas}
+            fit={context.fitWidth}
             fontSize={context.fontSize}
             color={context.text}
           />

@@ -15,8 +15,8 @@ export interface NativeMarkdownViewProps {
   /** The view never changes the text: its owner does, with `toggleMarkdownTaskAtLine`. */
   onToggleTask?: (lineIndex: number) => void;
   compact?: boolean;
-  /** Scales wide display formulas down, for readers who cannot scroll them. */
-  fitFormulas?: boolean;
+  /** Fits wide formulas, tables and code into the width, for readers who cannot scroll them. */
+  fitWidth?: boolean;
   readonly?: boolean;
   textColor?: string;
   mutedColor?: string;
@@ -38,7 +38,7 @@ function contextOf({ frame, compact, ...props }: NativeMarkdownViewProps): Block
     fontSize: props.baseFontSize ?? (compact ? 13 : 14),
     lineHeight: props.baseLineHeight ?? (compact ? 20 : 22),
     gap: compact ? 6 : 10,
-    fitFormulas: props.fitFormulas,
+    fitWidth: props.fitWidth,
     onToggleTask: props.readonly ? undefined : props.onToggleTask,
   };
 }
