@@ -1,3 +1,4 @@
+import { playableStage } from "@velmora/format";
 import { expect, test } from "vitest";
 import { engineWith } from "@/tests/support/engineClient";
 import { planStage, type StageClient, stageOf } from "@/tests/support/stageClient";
@@ -55,6 +56,10 @@ test("a block whose topic is gone stays with its author until it is detached or 
 test("the scene of a deleted branch is not published, and waits in the studio", async () => {
   const talk = await planStage();
   const { id } = talk.scene("设计");
+  await talk.engine.run("deleteNode", { nodeId: talk.engine.idOf("评审") });
+  await talk.reopen();
+  expect(talk.lines(playableStage(talk.stage).scenes)).toContain("设计(草图 定稿@1)");
+
   await talk.engine.run("deleteNode", { nodeId: talk.engine.idOf("设计") });
   await talk.reopen();
   expect(talk.route.route?.sceneIds).toContain(id);

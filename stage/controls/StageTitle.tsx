@@ -10,7 +10,7 @@ interface StageTitleProps {
 
 /** A title in a list or a bar, with its formulas typeset in the size and colour of its style. */
 export function StageTitle({ text, style, numberOfLines }: StageTitleProps) {
-  const { color, fontSize = 14, lineHeight = 20, textAlign } = StyleSheet.flatten(style);
+  const { color, fontSize = 14, lineHeight = 20, textAlign } = StyleSheet.flatten(style) ?? {};
   return (
     <NativeRichInline
       text={text}

@@ -179,4 +179,23 @@ test("links opened from outside lead into the talk, whose pictures reach the aud
   const picture = onStage(guest, "audience-modal").locator("img");
   await expect(picture).toHaveAttribute("src", /\/v0\/stage\/publications\/.+\/assets\//);
   await expect(picture).not.toHaveJSProperty("naturalWidth", 0);
+
+  await test.step("also one that is added later, and arrives after the viewer has given up", async () => {
+    await presenter.route(
+      "**/publications/*/assets/*",
+      async (route) => {
+        await guest.getByText("图片加载失败").waitFor();
+        await route.continue();
+      },
+      { times: 1 },
+    );
+    await pressOnStage(presenter, "live-sheet-close", "mode-studio", "studio-tab-canvas");
+    presenter.once("filechooser", (chooser) => chooser.setFiles("docs/screenshots/stage.png"));
+    await pressOnStage(presenter, "add-image-btn");
+    await expect(sceneBlocks(presenter).locator("img")).toHaveCount(2);
+    await pressOnStage(presenter, "live-btn", "live-republish");
+    await presenter.getByText("已将最新修改同步推送给在线观众。").waitFor();
+    await expect(picture).toHaveCount(2);
+    await expect(picture.last()).not.toHaveJSProperty("naturalWidth", 0);
+  });
 });

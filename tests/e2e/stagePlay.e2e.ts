@@ -53,6 +53,17 @@ test("the example is played by buttons, edges and swipes, and leads back to the 
   await expect(onStage(page, "counter")).toHaveText(/^1 \//);
 });
 
+test("Escape closes the open sheet, and only then the stage", async ({ page }) => {
+  await presentExample(page);
+  await pressOnStage(page, "outline-toggle");
+  await expect(onStage(page, "outline-drawer")).toBeVisible();
+  await page.keyboard.press("Escape");
+  await expect(onStage(page, "outline-drawer")).toHaveCount(0);
+  await expect(onStage(page, "counter")).toBeVisible();
+  await page.keyboard.press("Escape");
+  await expect(onStage(page, "modal")).toHaveCount(0);
+});
+
 test("a spare scene is a detour that ends where it began", async ({ page }) => {
   await presentExample(page);
   // The scenes of a deleted route become spare ones.

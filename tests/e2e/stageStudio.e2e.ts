@@ -214,7 +214,9 @@ test("a deck replaces the talk after a question, and the publish tab takes that 
   await pressOnStage(page, "pptx-mode-replace", "import-pptx-btn", "confirm-ok");
   const file = { name: "年会.PPTX", mimeType: "application/zip", buffer: Buffer.from(DECK) };
   await (await chooser).setFiles(file);
-  await expect(onStage(page, "notice-banner")).toHaveText("已将 PPTX 替换为新演说稿");
+  await expect(onStage(page, "notice-banner")).toHaveText(
+    /^已将 PPTX 替换为新演说稿\s1 张隐藏幻灯片/,
+  );
   await pressOnStage(page, "studio-tab-routes");
   await expect(page.getByTestId(/^jor-stage-route-chip-/)).toHaveText([/^年会 /]);
   await pressOnStage(page, "studio-tab-publish", "undo-btn");

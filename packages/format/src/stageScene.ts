@@ -32,7 +32,22 @@ function withoutLostBlocks(scene: StageScene): StageScene {
   const blocks = scene.blocks.filter(({ sourceMissing }) => !sourceMissing);
   if (blocks.length === scene.blocks.length) return scene;
   const keepsTitle = blocks.some((block) => block === titleBlockOf(scene));
-  return { ...scene, blocks, title: keepsTitle ? scene.title : "" };
+  // The later steps close the gaps, or the presenter would meet steps at which nothing happens.
+  const inUse = new Set(stepsOf({ ...scene, blocks }));
+  const vacated = [...new Set(stepsOf(scene))].filter((step) => !inUse.has(step));
+  const earlier = (step: number) => step - vacated.filter((gap) => gap < step).length;
+  const mark = (step?: number | null) => (isFiniteNumber(step) ? earlier(step) : null);
+  return {
+    ...scene,
+    title: keepsTitle ? scene.title : "",
+    blocks: blocks.map((block) => ({
+      ...block,
+      appearAt: earlier(block.appearAt ?? 0),
+      emphasizeAt: mark(block.emphasizeAt),
+      focusAt: mark(block.focusAt),
+    })),
+    camera: scene.camera?.map((key) => ({ ...key, step: earlier(key.step) })),
+  };
 }
 
 /** What is played, cast and exported. A topic may have been deleted for a reason, so its blocks are not. */
@@ -107,15 +122,19 @@ export function filterVisibleCanvasBlocks(scene: StageScene): StageBlock[] {
   return blocks.filter((block) => block.role !== "title" && block !== hoisted);
 }
 
-/** The highest step of the blocks and the camera. */
-export function maxStepForScene(scene?: Pick<StageScene, "blocks" | "camera"> | null): number {
+function stepsOf(scene?: Pick<StageScene, "blocks" | "camera"> | null): number[] {
   const marks = scene?.blocks.flatMap((block) => [
     block.appearAt,
     block.emphasizeAt,
     block.focusAt,
   ]);
   const steps = [...(marks ?? []), ...(scene?.camera ?? []).map(({ step }) => step)];
-  return steps.filter(isFiniteNumber).reduce((highest, step) => Math.max(highest, step), 0);
+  return steps.filter(isFiniteNumber);
+}
+
+/** The highest step of the blocks and the camera. */
+export function maxStepForScene(scene?: Pick<StageScene, "blocks" | "camera"> | null): number {
+  return stepsOf(scene).reduce((highest, step) => Math.max(highest, step), 0);
 }
 
 /** The highest step for the presenter, who does not step through a scene without blocks. */
