@@ -1,41 +1,7 @@
-import {
-  type LayoutRect,
-  type MapCanvas,
-  type NodePosition,
-  rectCenter,
-  type ViewportPose,
-} from "@velmora/geometry";
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import type { BatchTiming } from "./canvas/measurementQueue";
-import type { DocumentViewInputs } from "./documentViewInputs";
+import { useCallback, useEffect, useRef } from "react";
+import { type CameraScene, isInView } from "./cameraScene";
+import { useCorrections } from "./useCorrections";
 import { useLatest } from "./useLatest";
-import type { ViewSize } from "./useViewSize";
-
-/** The least room between a revealed topic, or the minimap, and the edge of the view. */
-export const VIEW_MARGIN = 12;
-
-interface CameraScene {
-  inputs: DocumentViewInputs;
-  canvas: MapCanvas;
-  edited: NodePosition | undefined;
-  size: ViewSize | null;
-}
-
-function isInView(
-  rect: LayoutRect,
-  pose: ViewportPose,
-  size: ViewSize,
-  inputs: DocumentViewInputs,
-) {
-  const margin = (clearance = 0) => Math.max(VIEW_MARGIN, clearance);
-  const [left, top] = [rect.x * pose.scale + pose.x, rect.y * pose.scale + pose.y];
-  return (
-    left >= margin(inputs.leftClearance) &&
-    top >= margin(inputs.topClearance) &&
-    left + rect.width * pose.scale <= size.width - margin(inputs.rightClearance) &&
-    top + rect.height * pose.scale <= size.height - margin(inputs.bottomClearance)
-  );
-}
 
 function revealSelectedNode({ inputs, canvas, edited, size }: CameraScene, force: boolean): void {
   const { editing, selectedId, viewportRef } = inputs;
@@ -61,7 +27,11 @@ function usePlacement({ canvas: { direction }, size }: CameraScene, latest: () =
 }
 
 /** Keeps the edited topic in view, and brings a newly selected one there. */
-function useFollowing({ inputs, canvas, edited, size }: CameraScene, latest: () => CameraScene) {
+function useFollowing(
+  { inputs, canvas, edited, size }: CameraScene,
+  latest: () => CameraScene,
+  isKeptInView: (nodeId: string) => boolean,
+) {
   const { editing, topClearance, bottomClearance, leftClearance, rightClearance } = inputs;
   // Each of the dependencies may push the field out of view.
   useEffect(() => {
@@ -74,72 +44,16 @@ function useFollowing({ inputs, canvas, edited, size }: CameraScene, latest: () 
   useEffect(() => {
     if (!selectedId || selectedId === followedId.current) return;
     followedId.current = selectedId;
-    revealSelectedNode(latest(), false);
-  }, [latest, selectedId]);
-}
-
-function nearestToCenter({ inputs, canvas: { positions }, size }: CameraScene) {
-  const pose = inputs.viewportRef.current?.getViewport();
-  if (!pose || !size) return undefined;
-  const x = (size.width / 2 - pose.x) / pose.scale;
-  const y = (size.height / 2 - pose.y) / pose.scale;
-  let nearest: NodePosition | undefined;
-  let least = Number.POSITIVE_INFINITY;
-  for (const position of positions) {
-    const center = rectCenter(position);
-    const distance = Math.abs(center.x - x) + Math.abs(center.y - y);
-    if (distance < least) [nearest, least] = [position, distance];
-  }
-  return nearest;
-}
-
-type Correction = (scene: CameraScene) => void;
-
-const fitAgain: Correction = ({ inputs }) =>
-  inputs.viewportRef.current?.fitContent({ animated: false });
-
-/** Moves the camera as far as the topic will have moved. */
-function holdingStill(before: NodePosition | undefined): Correction {
-  return ({ inputs, canvas }) => {
-    const viewport = inputs.viewportRef.current;
-    const after = before && canvas.byId.get(before.node.id);
-    if (!viewport || !before || !after) return;
-    const { scale, x, y } = viewport.getViewport();
-    const [dx, dy] = [(after.x - before.x) * scale, (after.y - before.y) * scale];
-    viewport.restoreViewport({ scale, x: x - dx, y: y - dy });
-  };
-}
-
-/** Each of the returned functions announces a layout that the camera has to make up for. */
-function useCorrections({ canvas }: CameraScene, latest: () => CameraScene) {
-  const correction = useRef<Correction>(undefined);
-  useLayoutEffect(() => {
-    correction.current?.(latest());
-    correction.current = undefined;
-  }, [canvas, latest]);
-
-  const [announcers] = useState(() => ({
-    beforeMeasuredLayout({ first, waited }: BatchTiming) {
-      const { initialViewport, editing } = latest().inputs;
-      // Topics that grow out of sight would push away what the camera has just come to rest on.
-      if (waited) correction.current = holdingStill(nearestToCenter(latest()));
-      // The first fit went by estimated heights.
-      else if (first && !initialViewport && !editing) correction.current = fitAgain;
-    },
-    /** A topic put beyond the top or the left edge moves the canvas's origin, and all on it. */
-    beforeFreePlacement() {
-      correction.current = holdingStill(latest().canvas.positions[0]);
-    },
-  }));
-  return announcers;
+    if (!isKeptInView(selectedId)) revealSelectedNode(latest(), false);
+  }, [latest, selectedId, isKeptInView]);
 }
 
 /** The camera moves that the map makes by itself. */
 export function useMapCamera(scene: CameraScene) {
   const latest = useLatest(scene);
   usePlacement(scene, latest);
-  useFollowing(scene, latest);
-  const corrections = useCorrections(scene, latest);
+  const { isKeptInView, ...corrections } = useCorrections(scene, latest);
+  useFollowing(scene, latest, isKeptInView);
   const locate = useCallback(() => revealSelectedNode(latest(), true), [latest]);
   useEffect(() => {
     latest().inputs.onLocateReady(locate);

@@ -5,6 +5,7 @@ import {
   applyGeometry,
   fitContent,
   focusRect,
+  keepFitted,
   panToContentPoint,
   restoreViewport,
   setCullEnabled,
@@ -110,6 +111,20 @@ function placed(start = pose(1, 0, 0), size = 3000) {
 afterEach(() => void vi.useRealTimers());
 
 describe("placing", () => {
+  it("fits a canvas that grew again, until the camera is moved", () => {
+    const { camera } = placed(pose(1, 0, 0), 368);
+    const scaleAt = (size: number) => {
+      applyGeometry(camera, phone(size));
+      keepFitted(camera);
+      return poseOf(camera).scale;
+    };
+    expect(scaleAt(736)).toBe(1);
+    fitContent(camera, false);
+    expect([1472, 736].map(scaleAt)).toEqual([0.25, 0.5]);
+    zoomToScale(camera, 2, false);
+    expect(scaleAt(1472)).toBe(2);
+  });
+
   const early = {
     fit: (camera) => fitContent(camera, true),
     restore: (camera) => restoreViewport(camera, pose(2, -50, -60), true),

@@ -81,6 +81,8 @@ export function createCamera(setup: CameraSetup, cell: <T>(initial: T) => Cell<T
     cullEnabledSV: cell(false),
     cullWindowSV: cell<CullWindow | null>(null),
 
+    /** Nothing has moved the camera since it was last fitted to the canvas. */
+    fitted: cell(false),
     focus: cell<{ rect: LayoutRect; scale?: number } | null>(null),
     /** The command that waits for the first valid geometry. */
     pendingMode: cell<"fit" | "focus" | "restore" | null>(null),

@@ -41,6 +41,7 @@ function answer(camera: Camera, request: Request, animated: boolean): void {
   "worklet";
   if (validGeometry(camera.geometry.get())) moveTo(camera, poseFor(camera, request), animated);
   else camera.pendingMode.set(request);
+  camera.fitted.set(request === "fit");
 }
 
 export function focusRect(
@@ -60,6 +61,11 @@ export function focusRect(
 export function fitContent(camera: Camera, animated: boolean): void {
   "worklet";
   if (!gestureActive(camera)) answer(camera, "fit", animated);
+}
+
+export function keepFitted(camera: Camera): void {
+  "worklet";
+  if (camera.fitted.get()) fitContent(camera, camera.animating.get());
 }
 
 export function restoreViewport(camera: Camera, pose: ViewportPose, animated: boolean): void {
@@ -120,7 +126,9 @@ export function applyGeometry(camera: Camera, geometry: ViewportGeometry): void 
   } else if (!camera.animating.get()) {
     // Nodes that come into view get measured, which resizes the canvas. That must not cut short
     // the move that showed them: it is constrained when it ends.
+    const fitted = camera.fitted.get();
     moveTo(camera, constrainViewport(poseOf(camera), geometry), false);
+    camera.fitted.set(fitted);
   }
   maybeUpdateCullWindow(camera, false);
 }

@@ -44,6 +44,7 @@ export function stopMotion(camera: Camera): void {
   increment(camera.motionGeneration);
   for (const axis of AXES) camera.runtime.cancel(axis);
   camera.pendingAxes.set(0);
+  camera.fitted.set(false);
   camera.animating.set(false);
   camera.coasting.set(false);
 }

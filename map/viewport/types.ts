@@ -67,6 +67,8 @@ interface MoveOptions {
 export interface NativeMapViewportHandle {
   focusRect(rect: LayoutRect, options?: MoveOptions & { scale?: number }): void;
   fitContent(options?: MoveOptions): void;
+  /** Fits again, unless the camera has been moved since the last fit. */
+  keepFitted(): void;
   zoomBy(factor: number, options?: MoveOptions): void;
   setScale(nextScale: number, options?: MoveOptions): void;
   /** Unlike the commands above, this one and the next are animated only on request. */

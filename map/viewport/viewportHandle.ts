@@ -3,6 +3,7 @@ import { type Camera, poseOf } from "./camera";
 import {
   fitContent,
   focusRect,
+  keepFitted,
   panToContentPoint,
   restoreViewport,
   zoomBy,
@@ -20,6 +21,7 @@ export function createViewportHandle(
     focusRect: ({ x, y, width, height }, { scale, animated = true } = {}) =>
       scheduleOnUI(focusRect, camera, { x, y, width, height }, scale, animated),
     fitContent: ({ animated = true } = {}) => scheduleOnUI(fitContent, camera, animated),
+    keepFitted: () => scheduleOnUI(keepFitted, camera),
     zoomBy: (factor, { animated = true } = {}) => scheduleOnUI(zoomBy, camera, factor, animated),
     setScale: (scale, { animated = true } = {}) =>
       scheduleOnUI(zoomToScale, camera, scale, animated),

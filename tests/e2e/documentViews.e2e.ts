@@ -1,4 +1,7 @@
 import { expect, type Page, test } from "@playwright/test";
+import type { DocumentNode } from "@velmora/format";
+import { PHONE } from "../support/app";
+import { ONE_PIXEL_PNG } from "../support/foreignFiles";
 import { openTestPage } from "../support/testPages";
 import { boxOf, centerOf, fingersOn } from "../support/touch";
 import { manyTopics, sheetOf, topicsAt, type ViewScene } from "../support/viewScene";
@@ -153,6 +156,16 @@ test.describe("map", () => {
     await expect(page.locator("[aria-pressed=true], button button")).toHaveCount(0);
   });
 
+  test("a topic that unfolding would throw off the screen stays still", async ({ page }) => {
+    await openView(page, { document: sheetOf(manyTopics(600)), collapsed: ["n0"] });
+    const pill = page.getByTestId("jor-node-collapse-n0");
+    await pill.tap({ trial: true });
+    const before = await topOf(page, "n0");
+    await pill.tap();
+    await expect(pill).toHaveCount(0);
+    await expect.poll(() => topOf(page, "n0")).toBeCloseTo(before, 0);
+  });
+
   test("of 10,000 topics it draws those in view, wherever the camera goes", async ({ page }) => {
     const document = sheetOf(manyTopics(10_000));
     const scene = { document, selectedId: "n9999", minimapOpen: true };
@@ -169,6 +182,34 @@ test.describe("map", () => {
     await expect(topic(page, "n9999")).toBeAttached();
   });
 });
+
+for (const view of [undefined, "outline"] as const) {
+  test(`on a phone, content stays inside its topic in the ${view ?? "map"}`, async ({ page }) => {
+    await page.setViewportSize(PHONE);
+    const assetDataUris = { dot: `data:image/png;base64,${ONE_PIXEL_PNG.toString("base64")}` };
+    const contents: Partial<DocumentNode>[] = [
+      { title: `https://example.com/${"address".repeat(12)}` },
+      { title: `**粗** \`${"Identifier".repeat(6)}\`` },
+      { title: `级数 $${"a_n+".repeat(20)}1$` },
+      { title: "旁边的图片", assetIds: ["dot"], imageLayout: { position: "left", size: 160 } },
+      { title: "下面的图片", assetIds: ["dot"], imageLayout: { position: "bottom", size: 160 } },
+    ];
+    const nodes = manyTopics(6).map((node, index) => ({ ...node, ...contents[index - 1] }));
+    await openView(page, { document: sheetOf(nodes), assetDataUris, view });
+    const jutting = () =>
+      drawnTopics(page).evaluateAll((topics) =>
+        topics.flatMap((topic) => {
+          const box = topic.getBoundingClientRect();
+          const juts = [...topic.querySelectorAll("[dir], svg, img")].some((part) => {
+            const { left, right, width } = part.getBoundingClientRect();
+            return left < box.left || right > box.right || width < 10;
+          });
+          return juts ? [topic.ariaLabel] : [];
+        }),
+      );
+    await expect.poll(jutting).toEqual([]);
+  });
+}
 
 test.describe("outline", () => {
   test("it scrolls to the last of 10,000 rows, drawing few of them", async ({ page }) => {

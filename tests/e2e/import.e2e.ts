@@ -1,6 +1,6 @@
 import { expect, type Page, test } from "@playwright/test";
 import { leaveMap, libraryEntry, openApp, press, SEED_TITLE, topic } from "../support/app";
-import { OPML, XMIND_JSON } from "../support/foreignFiles";
+import { ONE_PIXEL_PNG, OPML, XMIND_JSON, zipOf } from "../support/foreignFiles";
 
 async function pickFile(page: Page, name: string, content: Uint8Array | string) {
   const chooser = page.waitForEvent("filechooser");
@@ -37,6 +37,21 @@ test("a damaged file is refused; a sound one shows its report, and opens with it
   await expect(page.getByTestId("jor-import-report-card")).toContainText("8 个节点（2 张图页）");
   await press(page, "jor-import-confirm-open");
   await expect(topic(page, "设计").locator("img")).toHaveAttribute("src", /^data:image\/png/);
+});
+
+test("a map of pictures is fitted once they have loaded", async ({ page }) => {
+  const image = { src: "xap:resources/dot" };
+  const attached = Array.from({ length: 10 }, (_, index) => ({ title: `图 ${index}`, image }));
+  const structureClass = "org.xmind.ui.logic.right";
+  const content = [{ rootTopic: { title: "相册", structureClass, children: { attached } } }];
+  await openApp(page);
+  await openImportSheet(page);
+  const files = { "content.json": JSON.stringify(content), "resources/dot": ONE_PIXEL_PNG };
+  await pickFile(page, "相册.xmind", zipOf(files));
+  await press(page, "jor-import-confirm-open");
+  await expect(topic(page, "图 9").locator("img")).toBeAttached();
+  for (const { title } of attached)
+    await expect(topic(page, title)).toBeInViewport({ ratio: 0.99 });
 });
 
 test("a dismissed report leaves the map in the library", async ({ page }) => {
