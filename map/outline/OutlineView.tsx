@@ -24,18 +24,31 @@ function useRowIndex(rows: readonly TreeRow[], nodeId: string | null | undefined
   );
 }
 
+interface DrawnRow {
+  index: number;
+  id: string;
+  measuring: boolean;
+  content: ReactNode;
+}
+
 /**
  * Lays spacers where rows are left out. Pinned rows stand in the same list as the others, so that
  * the field of an edited row lives on when it is scrolled away.
  */
-function withSpacers(indices: number[], offsets: Float64Array, draw: (index: number) => ReactNode) {
-  const end = offsets.length - 1;
-  return [...indices, end].flatMap((index, at) => {
-    const firstLeftOut = (indices[at - 1] ?? -1) + 1;
-    const height = (offsets[index] ?? 0) - (offsets[firstLeftOut] ?? 0);
-    const spacer = height > 0 && <View key={`before ${index}`} style={{ height }} />;
-    return [spacer, index < end && draw(index)];
-  });
+function withSpacers(rows: readonly DrawnRow[], offsets: Float64Array) {
+  let filled = 0;
+  const spacerBefore = (index: number) => {
+    const height = (offsets[index] ?? 0) - (offsets[filled] ?? 0);
+    filled = index + 1;
+    return height > 0 && <View key={`before ${index}`} style={{ height }} />;
+  };
+  const items = rows.flatMap(({ index, id, measuring, content }) => [
+    !measuring && spacerBefore(index),
+    <View key={id} style={measuring && [styles.outsideFlow, { top: offsets[index] }]}>
+      {content}
+    </View>,
+  ]);
+  return [...items, spacerBefore(offsets.length - 1)];
 }
 
 /** One sheet as an indented list. */
@@ -65,17 +78,16 @@ export const OutlineView = memo(function OutlineView(inputs: DocumentViewInputs)
     topClearance,
     bottomClearance,
   };
-  const { scroller, scrollView, rowWindow } = useOutlineScroller(scene, editing?.id);
+  const { scroller, scrollView, rowWindow, shift } = useOutlineScroller(scene, editing?.id);
 
   const width = Math.max(240, (size ?? screen).width - rightClearance);
   const maxDepthSteps = Math.floor((Math.min(width, COLUMN_WIDTH) - LEAST_ROW_WIDTH) / INDENT);
-  const drawRow = (index: number) => {
+  const drawRow = (index: number): DrawnRow | [] => {
     const row = list.rows[index];
-    if (!row) return null;
+    if (!row) return [];
     const { id, assetIds = [] } = row.node;
-    return (
+    const content = (
       <OutlineRowItem
-        key={id}
         node={row.node}
         depth={row.depth}
         maxDepthSteps={maxDepthSteps}
@@ -94,6 +106,7 @@ export const OutlineView = memo(function OutlineView(inputs: DocumentViewInputs)
         onRowLayout={scroller.onRowLayout}
       />
     );
+    return { index, id, measuring: scroller.isMeasuring(id), content };
   };
   const indices = drawnRows(list.rows.length, rowWindow, [selectedIndex, editedIndex]);
 
@@ -113,8 +126,8 @@ export const OutlineView = memo(function OutlineView(inputs: DocumentViewInputs)
       onContentSizeChange={scroller.contentResized}
       onScroll={({ nativeEvent }) => scroller.scrolled(nativeEvent.contentOffset.y)}
     >
-      <View aria-disabled={busy} collapsable={false} style={styles.column}>
-        {withSpacers(indices, scroller.offsetsOf(list), drawRow)}
+      <View aria-disabled={busy} collapsable={false} style={[styles.column, { marginTop: shift }]}>
+        {withSpacers(indices.flatMap(drawRow), scroller.offsetsOf(list))}
       </View>
     </ScrollView>
   );
@@ -122,4 +135,5 @@ export const OutlineView = memo(function OutlineView(inputs: DocumentViewInputs)
 
 const styles = StyleSheet.create({
   column: { width: "100%", maxWidth: COLUMN_WIDTH, alignSelf: "center" },
+  outsideFlow: { position: "absolute", left: 0, right: 0 },
 });

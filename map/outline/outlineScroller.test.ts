@@ -88,6 +88,33 @@ test("after a change of the rows, heights still count and old offsets do not", (
   expect(seen.scrolls.at(-1)).toBe(showingBottom(100 * ROW + 80));
 });
 
+test("rows that come in above the view move nothing in it, and the top is still reached", () => {
+  const { scene, scroller, seen } = outline();
+  let offset = TOP_INSET + 300 * ROW;
+  const onScreen = (index: number) =>
+    scroller.shift() + (scroller.offsetsOf(scene.list)[index] ?? 0) - offset;
+  const drawAndMeasure = () => {
+    for (const { node } of scene.list.rows) {
+      if (scroller.isMeasuring(node.id)) scroller.rowMeasured(node.id, ROW + 30);
+    }
+    scroller.refresh();
+    const sent = seen.scrolls.length;
+    scroller.drawnWith(scroller.shift());
+    offset = seen.scrolls[sent] ?? offset;
+  };
+  while (offset > 0) {
+    const step = Math.min(200, offset);
+    const expected = onScreen(300) + step;
+    offset -= step;
+    scroller.scrolled(offset);
+    drawAndMeasure();
+    expect(onScreen(300)).toBe(expected);
+  }
+  expect(onScreen(0)).toBe(0);
+  // A scroll stops a fling, so there must not be one for each of the seventeen windows.
+  expect(seen.scrolls.length).toBeLessThan(5);
+});
+
 test("a selection is centred as far as the content allows, and a tall one shows its top", () => {
   const square = (side: number) => ({ width: side, height: side });
   const target = (at: number, side: number) =>

@@ -46,6 +46,10 @@ export function listInsets(scene: Pick<OutlineScene, "topClearance" | "bottomCle
 /**
  * Knows where every row lies, chooses the rows to draw, and keeps the selection in view. Only
  * heights are recorded: offsets are summed from them, so none can outlive a change of the rows.
+ *
+ * A row that comes in above the view seldom has the height that was guessed for it, and scrolling
+ * by the difference would stop a fling. So it is first measured outside the flow, and then the list
+ * is shifted by the difference. The shift is traded for a scroll only when the top draws near.
  */
 export function createOutlineScroller(latest: () => OutlineScene, host: ScrollHost) {
   const heights = new Map<string, number>();
@@ -54,6 +58,12 @@ export function createOutlineScroller(latest: () => OutlineScene, host: ScrollHo
   let window = FIRST_WINDOW;
   /** Until the user scrolls away, the selection stays in view while rows find their heights. */
   let following = true;
+  /** The rows outside the flow, each with the height that is kept free for it. */
+  let measuring = new Map<string, number>();
+  let shift = 0;
+  /** The shift is to go with the next draw. */
+  let settling = false;
+  let needsDraw = false;
 
   function offsetsOf(list: OutlineList): Float64Array {
     if (table?.list !== list) {
@@ -62,14 +72,37 @@ export function createOutlineScroller(latest: () => OutlineScene, host: ScrollHo
     return table.offsets;
   }
 
+  function moveWindow(scene: OutlineScene) {
+    const { list, viewHeight, selectedIndex } = scene;
+    const offsets = offsetsOf(list);
+    const listTop = (scroll.pending ?? scroll.offset) - listInsets(scene).paddingTop - shift;
+    const next = nextRowWindow(window, offsets, listTop, viewHeight);
+    if (next === window) return;
+    const waiting = measuring;
+    measuring = new Map();
+    for (let index = next.start; index <= next.end; index++) {
+      const id = list.rows[index]?.node.id;
+      if (id === undefined) break;
+      // The selected row is always drawn, so it would not report again.
+      const isNew = (index < window.start || index > window.end) && index !== selectedIndex;
+      const [top = 0, bottom = 0] = [offsets[index], offsets[index + 1]];
+      if (waiting.has(id) || (isNew && bottom <= listTop)) measuring.set(id, bottom - top);
+    }
+    window = next;
+    needsDraw = true;
+  }
+
   function updateWindow() {
     const scene = latest();
-    if (scene.list.rows.length < WINDOWING_THRESHOLD || scene.viewHeight === 0) return;
-    const listTop = (scroll.pending ?? scroll.offset) - listInsets(scene).paddingTop;
-    const next = nextRowWindow(window, offsetsOf(scene.list), listTop, scene.viewHeight);
-    if (next === window) return;
-    window = next;
-    host.showWindow(next);
+    const windowed = scene.list.rows.length >= WINDOWING_THRESHOLD;
+    if (windowed && scene.viewHeight > 0) moveWindow(scene);
+    const above = windowed ? (offsetsOf(scene.list)[window.start] ?? 0) : 0;
+    if (shift !== 0 && !settling && Math.min(above, above + shift) <= 0) {
+      settling = true;
+      needsDraw = true;
+    }
+    if (needsDraw) host.showWindow({ ...window });
+    needsDraw = false;
   }
 
   function scrollToSelection() {
@@ -77,7 +110,7 @@ export function createOutlineScroller(latest: () => OutlineScene, host: ScrollHo
     const { list, selectedIndex, viewHeight: height } = scene;
     if (selectedIndex < 0 || height === 0) return;
     const { paddingTop, paddingBottom } = listInsets(scene);
-    const topOf = (index: number) => paddingTop + (offsetsOf(list)[index] ?? 0);
+    const topOf = (index: number) => paddingTop + shift + (offsetsOf(list)[index] ?? 0);
     const row = { top: topOf(selectedIndex), bottom: topOf(selectedIndex + 1) };
     const wanted = offsetShowing(row, scroll.pending ?? scroll.offset, {
       height,
@@ -96,12 +129,34 @@ export function createOutlineScroller(latest: () => OutlineScene, host: ScrollHo
 
   return {
     offsetsOf,
+    /** Whether a row is to be drawn outside the flow, in the place that is kept for it. */
+    isMeasuring: (nodeId: string) => measuring.has(nodeId),
+    /** How far below its proper place the list is to be drawn. */
+    shift: () => (settling ? 0 : shift),
+    /** Call it with every draw, before that is painted. */
+    drawnWith(drawnShift: number) {
+      if (!settling || drawnShift !== 0) return;
+      const offset = scroll.pending ?? scroll.offset;
+      // Who has jumped to the very top wants the first row.
+      scroll.offset = offset > 0 ? Math.max(0, offset - shift) : 0;
+      scroll.pending = null;
+      [shift, settling] = [0, false];
+      host.scrollTo(scroll.offset);
+      refresh();
+    },
     showSelection() {
       following = true;
       refresh();
     },
     rowMeasured(nodeId: string, height: number) {
-      if (height <= 0 || heights.get(nodeId) === height) return;
+      if (height <= 0) return;
+      const kept = measuring.get(nodeId);
+      if (kept !== undefined) {
+        measuring.delete(nodeId);
+        shift += kept - height;
+        needsDraw = true;
+      }
+      if (heights.get(nodeId) === height) return;
       heights.set(nodeId, height);
       table = undefined;
     },

@@ -1,4 +1,4 @@
-import { type ComponentRef, useEffect, useRef, useState } from "react";
+import { type ComponentRef, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { PixelRatio, type ScrollView } from "react-native";
 import { useLatest } from "../useLatest";
 import { createOutlineScroller, type OutlineScene } from "./outlineScroller";
@@ -30,6 +30,8 @@ export function useOutlineScroller(scene: OutlineScene, editingId: string | unde
     return { ...scroller, onRowLayout };
   });
   useEffect(() => () => cancelAnimationFrame(frame.current ?? 0), []);
+  const shift = scroller.shift();
+  useLayoutEffect(() => scroller.drawnWith(shift));
 
   const { list, selectedIndex, viewHeight, topClearance, bottomClearance } = scene;
   const selectedId = list.rows[selectedIndex]?.node.id;
@@ -44,5 +46,5 @@ export function useOutlineScroller(scene: OutlineScene, editingId: string | unde
     topClearance,
     bottomClearance,
   ]);
-  return { scroller, scrollView, rowWindow };
+  return { scroller, scrollView, rowWindow, shift };
 }
