@@ -53,6 +53,23 @@ test.each<[Request, string, string?]>([
   expect(engine.document).toMatchObject({ nodes: before, canUndo: false, canRedo: true });
 });
 
+test.each<[Request, boolean]>([
+  [["moveNode", { nodeId: "a2", parentId: "b" }], false],
+  [["moveNode", { nodeId: "a2", parentId: "a", index: 1 }], false],
+  [["indentNode", { nodeId: "a2" }], false],
+  [["outdentNode", { nodeId: "a2" }], false],
+  [["batchNodes", { nodeIds: ["a2", "c"], operation: { kind: "move", parentId: "b" } }], false],
+  [["moveNodeUp", { nodeId: "a2" }], true],
+])("after %j, a free offset is kept: %s; one undo restores all", async (request, kept) => {
+  const engine = await plan();
+  await send(engine, ["setNodeCanvasOffset", { nodeId: "a2", offset: { x: 40, y: 300 } }]);
+  const before = engine.document.nodes;
+  await send(engine, request);
+  expect(engine.document.nodes.some(({ canvasOffset }) => canvasOffset)).toBe(kept);
+  await engine.run("undo", {});
+  expect(engine.document.nodes).toEqual(before);
+});
+
 test.each<[Request, string]>([
   [["setTitle", { nodeId: "gone", title: "x" }], "找不到这个主题"],
   [["deleteNode", { nodeId: "根" }], "中心主题不能删除"],
