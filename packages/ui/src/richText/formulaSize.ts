@@ -12,7 +12,8 @@ const MAX_AREA = 4_000_000;
 const LEAST_PIXEL_RATIO = 3;
 const LEAST_LEGIBLE_SCALE = 0.4;
 
-const edge = (length: number) => Math.max(MIN_EDGE, Math.round(length * 10) / 10);
+/** Whole units: a surface drops the fraction, and with it the feet of the letters. */
+const edge = (length: number) => Math.max(MIN_EDGE, Math.round(length));
 
 /** The size of a formula that has all the room it wants. None for one too large to be drawn. */
 export function formulaSize(

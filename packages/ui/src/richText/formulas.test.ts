@@ -15,10 +15,10 @@ test("the cache keeps the formulas that were used last, each way of drawing apar
 });
 
 test.each([
-  [50, 4, 2, { width: 520, height: 41.6 }],
-  [200, 4, 2, { width: 1365.3, height: 27.3 }],
-  [200, 4, 4, { width: 1024, height: 20.5 }],
-  [100, 100, 3, { width: 666.7, height: 666.7 }],
+  [50, 4, 2, { width: 520, height: 42 }],
+  [200, 4, 2, { width: 1365, height: 28 }],
+  [200, 4, 4, { width: 1024, height: 21 }],
+  [100, 100, 3, { width: 667, height: 667 }],
   [4, 4000, 1, undefined],
   [400, 400, 1, undefined],
 ])("a formula of %i by %i ex at density %i fits a bitmap", (widthEx, heightEx, ratio, size) => {
