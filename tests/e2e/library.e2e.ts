@@ -193,3 +193,14 @@ test("a map imported with warnings is listed once its report is dismissed", asyn
   await press(page, "jor-import-submit", "jor-import-confirm-open");
   await expect(topic(page, "旧笔记")).toBeVisible();
 });
+
+test("the example opens whole and readable on a phone", async ({ page }) => {
+  await openApp(page);
+  await press(page, "jor-start-more", "jor-quick-example");
+  await expect(topic(page, "讲给别人")).toBeInViewport({ ratio: 0.99 });
+  const scale = () =>
+    topic(page, "写下想法").evaluate(
+      (box: HTMLElement) => box.getBoundingClientRect().width / box.offsetWidth,
+    );
+  await expect.poll(scale).toBeGreaterThan(0.75);
+});

@@ -20,8 +20,10 @@ const markdown = (...lines: string[]) => ({ format: "markdown" as const, text: l
 const numbered = (prefix: string, branches: OutlineTopic[]) =>
   branches.map((branch, index) => ({ ...branch, id: `${prefix}-${index + 1}` }));
 
+/** Few topics in a narrow column, so that a phone shows all of it at a readable size. */
 function tourSheet(): PortableSheet {
   const root: OutlineTopic = {
+    id: "tour",
     title: TITLE,
     note: markdown("从**一个想法**到**一场演说**"),
     children: numbered("tour", [
@@ -35,66 +37,27 @@ function tourSheet(): PortableSheet {
       },
       {
         title: "丰富内容",
+        note: markdown(
+          "## 轻点这里试一试",
+          "",
+          "- [x] 打开这条备注",
+          "- [ ] 给任意主题添加一张图片",
+          "- [ ] 在「图面样式」里换一套配色",
+          "",
+          "> 这份示例可以随意修改。",
+        ),
         children: [
-          {
-            title: "备注支持 **Markdown**",
-            note: markdown(
-              "## 轻点这里试一试",
-              "",
-              "- [x] 打开这条备注",
-              "- [ ] 给任意主题添加一张图片",
-              "- [ ] 在「图面样式」里换一套配色",
-              "",
-              "> 这份示例可以随意修改。主题写要点，细节留给备注。",
-            ),
-          },
-          {
-            title: "公式 $E = mc^2$",
-            note: markdown(
-              "行内公式写在一对美元符号之间，主题和备注里都可以使用。较长的公式写在两对美元符号之间，它会独占一行，适合求和、分式与推导过程，像下面这样：",
-              "",
-              "$$\\sum_{k=1}^{n} k = \\frac{n(n+1)}{2}$$",
-            ),
-          },
-          {
-            title: "附上链接和图片",
-            links: [{ href: "https://commonmark.org/help/", label: "语法速查" }],
-          },
-          {
-            title: "用样式突出重点",
-            style: {
-              color: "#6B3F00",
-              backgroundColor: "#FFEFC7",
-              fontWeight: "bold",
-              shape: "pill",
-            },
-          },
+          { title: "备注支持 **Markdown**", note: markdown("主题写**要点**，细节留给备注") },
+          { title: "公式 $E = mc^2$" },
         ],
       },
-      {
-        title: "理清结构",
-        children: [
-          { id: "outline", title: "在脑图和大纲间切换" },
-          { id: "structures", title: "八种结构随时更换" },
-          { id: "sheets", title: "用图页分开话题" },
-        ],
-      },
+      { title: "理清结构", note: markdown("上方还有三张图页") },
       {
         title: "讲给别人",
-        children: [
-          {
-            id: "stage",
-            title: "把脑图变成演说",
-            extensions: {
-              [STAGE_EXTENSION]: {
-                visibility: "public",
-                privateNote: "这句提示只有演讲者看得到。",
-              },
-            },
-          },
-          topic("导出 PDF、图片或大纲"),
-          topic("登录后同步与协作"),
-        ],
+        note: markdown("把脑图变成**演说**"),
+        extensions: {
+          [STAGE_EXTENSION]: { visibility: "public", privateNote: "这句提示只有演讲者看得到。" },
+        },
       },
     ]),
   };
@@ -110,20 +73,78 @@ function tourSheet(): PortableSheet {
     ],
     summaries: [
       {
+        id: "share",
+        parentId: "tour",
+        startNodeId: "tour-3",
+        endNodeId: "tour-4",
+        title: "想清楚再讲",
+      },
+    ],
+  };
+  return newSheet(root, {
+    title: "快速上手",
+    relations: [{ id: "try", from: "tour", to: "add", label: "试一试" }],
+    extensions: {
+      [GROUPS_EXTENSION]: groups,
+      [LAYOUT_EXTENSION]: { structure: "tree", direction: "right" },
+    },
+  });
+}
+
+function featureSheet(): PortableSheet {
+  const children = numbered("more", [
+    {
+      title: "内容",
+      children: [
+        {
+          title: "较长的公式",
+          note: markdown(
+            "行内公式写在一对美元符号之间，主题和备注里都可以使用。较长的公式写在两对美元符号之间，它会独占一行，适合求和、分式与推导过程，像下面这样：",
+            "",
+            "$$\\sum_{k=1}^{n} k = \\frac{n(n+1)}{2}$$",
+          ),
+        },
+        {
+          title: "附上链接和图片",
+          links: [{ href: "https://commonmark.org/help/", label: "语法速查" }],
+        },
+        {
+          title: "用样式突出重点",
+          style: {
+            color: "#6B3F00",
+            backgroundColor: "#FFEFC7",
+            fontWeight: "bold",
+            shape: "pill",
+          },
+        },
+      ],
+    },
+    {
+      title: "结构",
+      children: [
+        { title: "在脑图和大纲间切换" },
+        { id: "structures", title: "八种结构随时更换" },
+        { id: "sheets", title: "用图页分开话题" },
+      ],
+    },
+    topic("分享", "导出 PDF、图片或大纲", "登录后同步与协作"),
+  ]);
+  const groups: DocumentGroups = {
+    boundaries: [],
+    summaries: [
+      {
         id: "views",
-        parentId: "tour-3",
+        parentId: "more-2",
         startNodeId: "structures",
         endNodeId: "sheets",
         title: "换个角度看",
       },
     ],
   };
-  return newSheet(root, {
-    title: "快速上手",
-    layout: "both",
-    relations: [{ id: "then", from: "outline", to: "stage", label: "想清楚再讲" }],
-    extensions: { [GROUPS_EXTENSION]: groups },
-  });
+  return newSheet(
+    { title: "更多功能", children },
+    { title: "更多功能", extensions: { [GROUPS_EXTENSION]: groups } },
+  );
 }
 
 function timelineSheet(): PortableSheet {
@@ -159,5 +180,5 @@ function fishboneSheet(): PortableSheet {
 }
 
 export function exampleDocument(): PortableDocument {
-  return newDocument(TITLE, [tourSheet(), timelineSheet(), fishboneSheet()]);
+  return newDocument(TITLE, [tourSheet(), featureSheet(), timelineSheet(), fishboneSheet()]);
 }
