@@ -48,7 +48,6 @@ test("a map of pictures is fitted once they have loaded", async ({ page }) => {
   await openImportSheet(page);
   const files = { "content.json": JSON.stringify(content), "resources/dot": ONE_PIXEL_PNG };
   await pickFile(page, "相册.xmind", zipOf(files));
-  await press(page, "jor-import-confirm-open");
   await expect(topic(page, "图 9").locator("img")).toBeAttached();
   for (const { title } of attached)
     await expect(topic(page, title)).toBeInViewport({ ratio: 0.99 });
