@@ -1,7 +1,6 @@
 import type { ReactNode } from "react";
 import type { StyleProp, ViewStyle } from "react-native";
 import Animated, { useAnimatedStyle } from "react-native-reanimated";
-import { touches } from "../theme/touches";
 import { CHROME_MOTION } from "./timings";
 import { type Presence, usePresence } from "./usePresence";
 
@@ -12,7 +11,7 @@ interface AnimatedChromePresenceProps {
   offsetY?: number;
   animateInitial?: boolean;
   /** "box-none" lets the gaps between its children pass touches on. */
-  pointerEvents?: keyof typeof touches;
+  pointerEvents?: "auto" | "box-none";
   style?: StyleProp<ViewStyle>;
   children: ReactNode;
 }
@@ -40,7 +39,10 @@ function Chrome({
   return (
     <Animated.View
       aria-hidden={!visible}
-      style={[style, touches[visible ? pointerEvents : "none"], motion]}
+      // Not as a style: in a browser an animated view's styles end up inline, where "box-none" is
+      // no value and would leave the earlier "none" in force.
+      pointerEvents={visible ? pointerEvents : "none"}
+      style={[style, motion]}
     >
       {children}
     </Animated.View>
