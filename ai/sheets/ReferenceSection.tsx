@@ -70,6 +70,7 @@ function AttachedFile({ name, ...section }: SectionProps & { name: string }) {
           small
           frame={frame}
           variant="link"
+          destructive
           label="移除"
           testID={`${wording.idPrefix}-remove-source`}
           onPress={reference.remove}

@@ -1,6 +1,15 @@
 import type { StageThemePalette } from "@velmora/format";
 import { Pressable } from "@velmora/platform/Pressable";
-import { CENTERED_ROW, circle, font, PILL, UiIcon, type UiIconName } from "@velmora/ui";
+import {
+  CENTERED_ROW,
+  circle,
+  font,
+  PILL,
+  reportPress,
+  UiIcon,
+  type UiIconName,
+  useDoubleTapGuard,
+} from "@velmora/ui";
 import type { ReactNode } from "react";
 import {
   ActivityIndicator,
@@ -56,7 +65,10 @@ export function StageTap({
       {...state}
       role={role}
       aria-label={accessibilityLabel}
-      onPress={() => onPress()}
+      onPress={() => {
+        reportPress();
+        onPress();
+      }}
       style={({ pressed }) => [style, pressed && stageStyles(theme).pressed]}
     />
   );
@@ -86,8 +98,9 @@ export function StageButton({
   const { theme, selected, disabled } = props;
   const [fill, outline, color] =
     looksOf(theme)[disabled ? "disabled" : (look ?? (selected ? "primary" : "plain"))];
+  const guard = useDoubleTapGuard(look === "destructive" || look === "danger");
   return (
-    <StageTap {...props} style={[styles.pill, outlined(fill, outline), style]}>
+    <StageTap {...props} style={[styles.pill, outlined(fill, outline), style, guard]}>
       {spinning && <ActivityIndicator size="small" color={color} />}
       {icon && <UiIcon name={icon} size={16} color={color} />}
       {dot ? <View style={[styles.dot, outlined(dot, selected ? color : dot)]} /> : null}

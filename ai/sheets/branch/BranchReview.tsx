@@ -109,7 +109,13 @@ export function BranchReview({ request, draft, onDismiss, onApply }: BranchRevie
         />
       )}
       <ButtonRow>
-        <SheetButton frame={frame} label="放弃" onPress={onDismiss} style={own.dismiss} />
+        <SheetButton
+          destructive
+          frame={frame}
+          label="放弃"
+          onPress={onDismiss}
+          style={own.dismiss}
+        />
         <SheetButton
           grow
           frame={frame}

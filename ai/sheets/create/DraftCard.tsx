@@ -85,6 +85,7 @@ export function DraftCard({ request, draft, topic, onDismiss, onApply }: DraftCa
       <ButtonRow>
         <SheetButton
           frame={frame}
+          destructive
           label="放弃草稿"
           testID="jor-ai-dismiss-draft"
           disabled={busy}

@@ -1,4 +1,5 @@
 export * from "./controls/buttons";
+export * from "./controls/doubleTapGuard";
 export * from "./controls/SyncStatusIcon";
 export * from "./controls/syncStatus";
 export * from "./controls/Tappable";

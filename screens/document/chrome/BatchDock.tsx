@@ -54,6 +54,7 @@ export function BatchDock({ editor, now, layout, frame }: EditorProps) {
             key={id}
             frame={frame}
             testID={id}
+            destructive={tone === "danger"}
             style={[
               styles.chip,
               layout.wide && styles.wideChip,

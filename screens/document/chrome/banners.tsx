@@ -26,6 +26,7 @@ export function RecoveryBanner({ editor, now, frame }: EditorProps) {
         />
         <TextButton
           frame={frame}
+          destructive
           label="丢弃草稿"
           testID="jor-discard-draft"
           disabled={now.busy}

@@ -95,6 +95,7 @@ function groupRows(editor: Editor, node: DocumentNode): Row[] {
         label: remove,
         icon: kind,
         section: "structure",
+        destructive: true,
         when: enclosing !== null,
         onPress: () => enclosing && removeGroup(editor, { kind, id: enclosing.id }),
       },

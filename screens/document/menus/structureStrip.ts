@@ -45,6 +45,7 @@ function branchChips(editor: Editor, node: DocumentNode): Chip[] {
       id: "jor-node-cut-subtree",
       label: "剪切",
       icon: "delete",
+      destructive: true,
       onPress: () => cutSubtree(editor, node),
     },
   ];

@@ -54,13 +54,14 @@ function StructureStrip({ chips, frame, disabled }: MenuProps & { chips: ActionR
       style={styles.strip}
       contentContainerStyle={styles.stripContent}
     >
-      {chips.map(({ id, label, icon, onPress }) => (
+      {chips.map(({ id, label, icon, destructive, onPress }) => (
         <Tappable
           key={id}
           frame={frame}
           testID={id}
           label={label}
           disabled={disabled}
+          destructive={destructive}
           onPress={onPress}
           style={styles.chip}
         >

@@ -112,13 +112,15 @@ function cloudRows(sources: MenuSources): Row[] {
       entry.syncStatus === "error" &&
       row("sync", "重试云端同步", "cloud", running(sources, syncDocumentToCloud)),
     writable && localOnlyRow(sources),
-    expendable &&
-      row(
+    expendable && {
+      ...row(
         "remove-local",
         "移除本机下载副本（云端保留）",
         "cloud-off",
         running(sources, removeLocalCloudCopy),
       ),
+      destructive: true,
+    },
   ];
 }
 

@@ -2,7 +2,7 @@
 import { expect } from "@jest/globals";
 import { act, configure, fireEvent, render, screen, waitFor } from "@testing-library/react-native";
 import { File, Paths } from "expo-file-system";
-import { DeviceEventEmitter, Dimensions } from "react-native";
+import { DeviceEventEmitter, Dimensions, StyleSheet } from "react-native";
 import { App } from "@/app/App";
 import { phone } from "./phone";
 
@@ -27,10 +27,14 @@ export async function startApp(size = PHONE) {
 // An identifier is given without its "jor-", or as a pattern.
 const shown = (id: Id) => screen.queryAllByTestId(typeof id === "string" ? `jor-${id}` : id);
 
-/** The first view with this identifier, as soon as it shows and is not disabled. */
+/** The first view with this identifier, as soon as it shows and takes touches. */
 export function find(id: Id) {
   return waitFor(() => {
-    const view = shown(id).find(({ props }) => !props.accessibilityState?.disabled);
+    const view = shown(id).find(
+      ({ props }) =>
+        !props.accessibilityState?.disabled &&
+        StyleSheet.flatten(props.style)?.pointerEvents !== "none",
+    );
     if (view) return view;
     const others = shown(/^jor-/).map(({ props }) => props.testID);
     throw new Error(`${id} is absent or disabled. On screen: ${others.join(" ")}`);

@@ -2,6 +2,7 @@ import { Pressable } from "@velmora/platform/Pressable";
 import type { ReactNode } from "react";
 import type { PressableProps, StyleProp, ViewStyle } from "react-native";
 import type { PresentationFrame } from "../theme/frame";
+import { reportPress, useDoubleTapGuard } from "./doubleTapGuard";
 
 /** What every pressable control takes. */
 export interface ControlProps {
@@ -10,6 +11,8 @@ export interface ControlProps {
   disabled?: boolean;
   /** Takes no presses while an operation runs. It is not dimmed, which would only flash. */
   waiting?: boolean;
+  /** Removes something, so the second tap of a double tap must not reach it. */
+  destructive?: boolean;
   testID?: string;
   style?: StyleProp<ViewStyle>;
 }
@@ -33,21 +36,27 @@ export function Tappable({
   filled = false,
   disabled = false,
   waiting = false,
+  destructive,
   onPress,
   onLongPress,
   style,
   ...props
 }: TappableProps) {
   const pressedStyle = filled ? styles.primaryPressed : styles.controlPressed;
+  const guard = useDoubleTapGuard(destructive);
+  // The event is held back, so that a handler with optional parameters can be passed as it is.
+  const press = () => {
+    reportPress();
+    onPress?.();
+  };
   return (
     <Pressable
       role="button"
       aria-label={label}
       disabled={disabled || waiting}
-      // The event is held back, so that a handler with optional parameters can be passed as it is.
-      onPress={onPress && (() => onPress())}
+      onPress={onPress && press}
       onLongPress={onLongPress && (() => onLongPress())}
-      style={({ pressed }) => [style, disabled ? styles.disabled : pressed && pressedStyle]}
+      style={({ pressed }) => [style, disabled ? styles.disabled : pressed && pressedStyle, guard]}
       {...props}
     />
   );

@@ -40,6 +40,7 @@ export function IconButton({
   const filled = emphasis === "primary";
   return (
     <Tappable
+      destructive={emphasis === "danger"}
       {...control}
       filled={filled}
       accessibilityHint={hint}
@@ -68,6 +69,7 @@ export function TextButton({
   const danger = emphasis === "danger";
   return (
     <Tappable
+      destructive={danger}
       {...control}
       filled={filled}
       hitSlop={5}

@@ -55,6 +55,7 @@ export function SheetButton({
 
   return (
     <Tappable
+      destructive={variant === "danger"}
       {...control}
       label={accessibilityLabel}
       filled={variant === "primary"}

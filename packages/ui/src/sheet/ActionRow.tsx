@@ -12,6 +12,8 @@ export interface ActionRowItem {
   icon: UiIconName;
   hint?: string;
   danger?: boolean;
+  /** Removes something, although it is not drawn as a danger. */
+  destructive?: boolean;
   disabled?: boolean;
   onPress: () => void;
 }
@@ -32,6 +34,7 @@ export function ActionRow({ item, frame, disabled, last }: ActionRowProps) {
       label={item.label}
       testID={item.id}
       disabled={disabled || item.disabled}
+      destructive={item.danger || item.destructive}
       onPress={item.onPress}
       style={[styles.actionRow, last && own.last]}
     >
