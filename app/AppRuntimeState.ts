@@ -20,6 +20,7 @@ import { isInForeground } from "@velmora/platform/foreground";
 import { isDeviceNavigatorOnline } from "@velmora/platform/online";
 import { DEFAULT_CLOUD_API_BASE } from "@velmora/storage";
 import { EngineBridge, type EngineBridgeListener } from "./bridge/EngineBridge";
+import { LateChanges } from "./pipeline/lateChanges";
 import { RecordWriter } from "./pipeline/RecordWriter";
 
 type Listener<Event extends keyof CoreEvents> = (...details: CoreEvents[Event]) => void;
@@ -47,6 +48,7 @@ export class AppRuntimeState implements CoreState {
   currentSummaries: readonly DocumentSummary[] = [];
   unsavedReply: EngineReply | null = null;
   replyMissed = false;
+  readonly lateChanges = new LateChanges();
   /** The only records that a reply may lack. */
   readonly deletionsAsked = new Set<unknown>();
   lastEditKind: "text" | "structural" = "structural";

@@ -15,8 +15,18 @@ import {
 import { type Deadline, startDeadline } from "@velmora/platform/deadline";
 import type { EngineWebViewHandle } from "@velmora/platform/EngineWebView";
 
-export const REQUEST_TIMEOUT_MS = 15_000;
+const REQUEST_TIMEOUT_MS = 15_000;
 const READINESS_TIMEOUT_MS = 20_000;
+/** About a tenth of what a desktop computer reads. A large library or file gets the time it needs. */
+const SLOWEST_CHARS_PER_MS = 300;
+/** They read whole documents. One that ran out of time gets twice as much at its next try. */
+const READING: readonly EngineAction[] = [
+  "restore",
+  "open",
+  "importContent",
+  "importCloudDocument",
+];
+const MAX_PATIENCE = 8;
 
 export interface EngineBridgeListener {
   /** The page can take requests. A page may announce itself more than once. */
@@ -26,11 +36,14 @@ export interface EngineBridgeListener {
 }
 
 interface PendingRequest {
+  /** The id ties the reply to this request, and so to its action. */
   resolve(reply: EngineReply): void;
   reject(error: Error): void;
   deadline: Deadline;
   /** The reply that the request named. */
   base: ReplyBase | undefined;
+  /** It was given more than the usual time. */
+  lengthy: boolean;
 }
 
 /**
@@ -42,15 +55,25 @@ export class EngineBridge {
   engineGeneration = 0;
   engineReady = false;
   engineWebView: EngineWebViewHandle | null = null;
+  /** How many requests have timed out since the page was last heard. */
+  timeoutsInSilence = 0;
 
   private requestSequence = 0;
   private readonly pendingRequests = new Map<string, PendingRequest>();
+  /** Requests that timed out, and whose reply is still of use. */
+  private readonly overdue = new Map<string, Pick<PendingRequest, "resolve" | "base">>();
+  private readonly patience = new Map<EngineAction, number>();
   private base: ReplyBase | undefined;
   private watchdog: Deadline | undefined;
   private readonly listener: EngineBridgeListener;
 
   constructor(listener: EngineBridgeListener) {
     this.listener = listener;
+  }
+
+  /** Work that is known to take long is still within its time, and all else waits behind it. */
+  get atLengthyWork(): boolean {
+    return [...this.pendingRequests.values()].some(({ lengthy }) => lengthy);
   }
 
   /** Arms the readiness watchdog of the current generation. */
@@ -65,6 +88,8 @@ export class EngineBridge {
   restart(): void {
     this.engineReady = false;
     this.engineGeneration += 1;
+    this.timeoutsInSilence = 0;
+    this.overdue.clear();
     this.start();
   }
 
@@ -73,11 +98,12 @@ export class EngineBridge {
     this.rejectPending("文档已关闭。");
   }
 
-  /** Resolves with the reply, also when that is a refusal. */
+  /** Resolves with the reply, also when that is a refusal. One that misses its time is late. */
   requestEngine<Action extends EngineAction>(
     action: Action,
     payload: EnginePayload<Action>,
     timeoutMs = REQUEST_TIMEOUT_MS,
+    onLateReply?: (reply: EngineReply<Action>) => void,
   ): Promise<EngineReply<Action>> {
     const webView = this.engineWebView;
     if (!this.engineReady || !webView)
@@ -94,15 +120,22 @@ export class EngineBridge {
       baseId: base?.id,
     };
 
-    const reply = new Promise<EngineReply>((resolve, reject) => {
-      const deadline = startDeadline(timeoutMs, () => {
+    const script = `window.nativeEngineRequest(${JSON.stringify(request)}); true;`;
+    const patience = this.patience.get(action) ?? 1;
+    const allowedMs = patience * Math.max(timeoutMs, script.length / SLOWEST_CHARS_PER_MS);
+
+    return new Promise((resolve, reject) => {
+      const deadline = startDeadline(allowedMs, () => {
+        this.timeoutsInSilence += 1;
+        if (READING.includes(action))
+          this.patience.set(action, Math.min(2 * patience, MAX_PATIENCE));
+        if (onLateReply) this.overdue.set(id, { resolve: onLateReply, base });
         this.take(id)?.reject(new Error("文档响应超时，当前输入已保留。请重试。"));
       });
-      this.pendingRequests.set(id, { resolve, reject, deadline, base });
-      webView.injectJavaScript(`window.nativeEngineRequest(${JSON.stringify(request)}); true;`);
+      const lengthy = allowedMs > REQUEST_TIMEOUT_MS;
+      this.pendingRequests.set(id, { resolve, reject, deadline, base, lengthy });
+      webView.injectJavaScript(script);
     });
-    // The id ties the reply to this request, and so to its action.
-    return reply as Promise<EngineReply<Action>>;
   }
 
   handleLoadEnd(generation: number): void {
@@ -118,6 +151,7 @@ export class EngineBridge {
     if (generation !== this.engineGeneration || text.length > MAX_ENGINE_MESSAGE_CHARS) return;
     const message = parseJson(text);
     if (!isRecord(message)) return;
+    this.timeoutsInSilence = 0;
 
     if (message.event === "error") {
       this.failEngine(
@@ -138,11 +172,13 @@ export class EngineBridge {
   }
 
   private handleReply(id: string, message: Record<string, unknown>): void {
-    const pending = this.pendingRequests.get(id);
-    const reply = pending && readReply(pending.base ? expandReply(message, pending.base) : message);
+    const asked = this.pendingRequests.get(id) ?? this.overdue.get(id);
+    const reply = asked && readReply(asked.base ? expandReply(message, asked.base) : message);
     if (!reply) return;
     this.base = baseOf(reply) ?? this.base;
-    this.take(id)?.resolve(reply);
+    this.overdue.delete(id);
+    this.take(id);
+    asked.resolve(reply);
   }
 
   private take(id: string): PendingRequest | undefined {

@@ -1,6 +1,16 @@
-import type { Core, DocumentActions } from "@velmora/model";
+import type { Core, DocumentActions, Outcome } from "@velmora/model";
 import { copyDocument } from "@/cloud/operations/copyDocument";
 import { ifGiven, mapsToPassOver } from "./payload";
+
+/** A failed engine has nothing to close, and must not hold the user in the editor. */
+async function closeDocument(core: Core): Outcome {
+  const engineFailed = core.latestModel.libraryPhase === "error";
+  if (!engineFailed || core.unsavedReply || !(await core.recordsStored())) {
+    return core.runAction("close", {});
+  }
+  core.setModel({ document: null });
+  return { ok: true };
+}
 
 export function createDocumentOperations(core: Core): Omit<DocumentActions, "retry"> {
   const { runAction } = core;
@@ -16,7 +26,7 @@ export function createDocumentOperations(core: Core): Omit<DocumentActions, "ret
     duplicateDocument: (id) => copyDocument(core, { id }, "已创建副本"),
     openDocument: (id, { sheetId, nodeId } = {}) =>
       runAction("open", { id, ...ifGiven({ sheetId, nodeId }) }),
-    closeDocument: () => runAction("close", {}),
+    closeDocument: () => closeDocument(core),
     renameDocument: (title) => runAction("rename", { title }),
     renameLibraryDocument: (id, title) => runAction("renameRecord", { id, title }),
     undo: () => runAction("undo", {}),

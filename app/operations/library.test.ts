@@ -172,3 +172,21 @@ test("the search finds topics, asks nothing for a blank query, and rejects a ref
   expect(await search("  ")).toEqual({ hits: [], truncated: false });
   await expect(search("火星")).rejects.toThrow("正文搜索未完成，请重试。");
 });
+
+test("a thought stays in the capture sheet, also over a restart, until it is saved", async () => {
+  const device = await startDevice();
+  const cell = () => device.modules.storage.captureDraftCell;
+  const typed = { title: "想法 ", note: "出处", link: "" };
+  cell().write(typed);
+  await cell().flush();
+  await device.restart();
+  await cell().start();
+
+  device.store.failWhen = ({ kind }) => kind === "write";
+  await device.actions.quickCapture("想法", "出处");
+  expect(cell().getSnapshot().value).toEqual(typed);
+  cell().write({ ...typed, note: "下一条的出处" });
+  device.store.failWhen = undefined;
+  await succeeds(device.actions.retry());
+  expect(cell().getSnapshot().value).toEqual({ title: "", note: "下一条的出处", link: "" });
+});

@@ -8,6 +8,7 @@ import {
   withoutReply,
 } from "@velmora/model";
 import {
+  clearCapturedDraft,
   deletePersonalMethodAsync,
   getAppPreferencesSnapshot,
   savePersonalMethodAsync,
@@ -32,14 +33,19 @@ export function createLibraryOperations(core: Core): LibraryActions {
     async quickCapture(text, detail, openAfter, url) {
       const preferredId = getAppPreferencesSnapshot().quickCaptureTargetId;
       const target = resolveCaptureTarget(core.latestModel, preferredId);
-      const result = await core.runDocumentOperation("quickCapture", {
+      const payload = {
         text: detail?.trim() ? `${text.trim()}\n${detail.trim()}` : text,
         openAfter: openAfter === true,
         ...ifGiven({ targetDocumentId: target?.id, url: url?.trim() }),
         ...mapsToPassOver(core),
+      };
+      const clearDraft = () => void clearCapturedDraft({ title: text, note: detail, link: url });
+      const result = await core.runDocumentOperation("quickCapture", payload, {
+        onSavedLate: clearDraft,
       });
       if (!result.ok) return result;
 
+      clearDraft();
       const { extras } = result.reply;
       const documentId = extras?.capturedDocumentId;
       if (documentId && documentId !== preferredId) {

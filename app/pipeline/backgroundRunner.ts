@@ -68,7 +68,7 @@ export function runBackgroundEngineOperation<Action extends EngineAction>(
 
     const sent = decision?.payload ?? payload;
     const answer = await (persist
-      ? requestChange(runtime, action, sent)
+      ? requestChange(runtime, action, sent, { beforeCommit })
       : runtime.bridge.requestEngine(action, sent));
     if (!answer.ok) return failure(answer.message || "后台同步引擎操作未完成。");
     const reply = withCompleteLists(runtime, answer);

@@ -51,13 +51,13 @@ function noteEdit(
 
 /**
  * Writes a reply's records, then shows it. When the write fails the reply is shown with the error,
- * stays in `unsavedReply` for another try, and this rejects.
+ * stays in `unsavedReply` for another try, and this rejects. Resolves to the news of late changes.
  */
 export async function commitEngineReply(
   runtime: AppRuntimeState,
   reply: EngineReply,
   { skipAutoSyncTrigger = false }: CommitOptions = {},
-): Promise<void> {
+): Promise<string | undefined> {
   const previous = runtime.currentRecords;
   const failThisWrite = runtime.failNextPersist;
   const mustWrite = failThisWrite || !isStored(runtime, reply.records);
@@ -66,8 +66,11 @@ export async function commitEngineReply(
   runtime.unsavedReply = mustWrite ? reply : null;
 
   const prepared = prepareLocalState(runtime, reply);
+  let news: string | undefined;
   try {
-    if (mustWrite) await runtime.writer.persistRecordsExclusive(reply.records, failThisWrite);
+    news = await runtime.lateChanges.saveWith(async () => {
+      if (mustWrite) await runtime.writer.persistRecordsExclusive(reply.records, failThisWrite);
+    });
   } catch (error) {
     await prepared;
     applyEngineReply(runtime, reply, runtime.writer.saveError);
@@ -81,4 +84,5 @@ export async function commitEngineReply(
   const touched = isEdit && noteEdit(runtime, previous, reply.records);
   applyEngineReply(runtime, reply);
   if (touched) runtime.emit("editCommitted", { reply, ...touched, kind: runtime.lastEditKind });
+  return news;
 }

@@ -37,10 +37,11 @@ async function request<Action extends EngineAction>(
   runtime: AppRuntimeState,
   action: Action,
   payload: EnginePayload<Action>,
+  options: DocumentOptions<Action> | undefined,
 ): Promise<EngineReply<Action>> {
   const openedId = action === "open" && "id" in payload ? payload.id : undefined;
   const [reply] = await Promise.all([
-    requestChange(runtime, action, payload),
+    requestChange(runtime, action, payload, options),
     typeof openedId === "string" && warmDocumentLocalState(openedId),
   ]);
   return reply;
@@ -54,12 +55,12 @@ async function perform<Action extends EngineAction>(
 ): Promise<EngineOperationResult<Action>> {
   const unsaved = runtime.unsavedReply;
   if (unsaved) {
-    await commitEngineReply(runtime, unsaved, options);
+    const message = await commitEngineReply(runtime, unsaved, options);
     // The extras answered another action.
-    return { ok: true, reply: { ...unsaved, extras: undefined } };
+    return { ok: true, ...(message && { message }), reply: { ...unsaved, extras: undefined } };
   }
 
-  const reply = await request(runtime, action, payload);
+  const reply = await request(runtime, action, payload, options);
   if (!reply.ok) {
     showProgress(runtime, false, runtime.writer.saveError ? "error" : "saved");
     return failure(reply.message || "操作未完成，当前内容已保留。");
@@ -74,8 +75,16 @@ async function perform<Action extends EngineAction>(
     return { ok: true, reply };
   }
   await options?.beforeCommit?.(reply);
-  await commitEngineReply(runtime, reply, options);
-  return { ok: true, ...(reply.nodeId && { nodeId: reply.nodeId }), reply };
+  const message = await commitEngineReply(runtime, reply, options).catch((error) => {
+    runtime.lateChanges.add(reply, options);
+    throw error;
+  });
+  return {
+    ok: true,
+    ...(message && { message }),
+    ...(reply.nodeId && { nodeId: reply.nodeId }),
+    reply,
+  };
 }
 
 export function runDocumentOperation<Action extends EngineAction>(
@@ -109,5 +118,6 @@ export async function runAction<Action extends EngineAction>(
   payload: EnginePayload<Action>,
 ) {
   const result = await runDocumentOperation(runtime, action, payload);
-  return result.ok ? withoutReply(result) : result;
+  if (!result.ok) return result;
+  return { ...withoutReply(result), ...(result.message && { message: result.message }) };
 }

@@ -1,5 +1,6 @@
 // Every list that the engine answers with replaces the stored one, so the two must not drift apart.
 import type { DocumentRecord, EngineAction, EnginePayload } from "@velmora/format";
+import type { DocumentOptions } from "@velmora/model";
 import { idsOf } from "@/cloud/sync/removal";
 import type { AppRuntimeState } from "../AppRuntimeState";
 import { commitEngineReply } from "./commit";
@@ -11,10 +12,13 @@ export async function requestChange<Action extends EngineAction>(
   runtime: AppRuntimeState,
   action: Action,
   payload: EnginePayload<Action>,
+  options?: DocumentOptions<Action>,
 ) {
   if (action === "deleteRecord" && "id" in payload) runtime.deletionsAsked.add(payload.id);
   try {
-    return await runtime.bridge.requestEngine(action, payload);
+    return await runtime.bridge.requestEngine(action, payload, undefined, (late) => {
+      if (late.ok) runtime.lateChanges.add(late, options);
+    });
   } catch (error) {
     runtime.replyMissed = true;
     throw error;

@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { Device, startDevice, succeeds } from "@/tests/support/device";
+import { XMIND_JSON } from "@/tests/support/foreignFiles";
 import { createGate } from "@/tests/support/gate";
 
 const titlesOf = (device: Device) => device.model.entries.map(({ title }) => title);
@@ -191,4 +192,73 @@ test("without the catalogue the library still opens", async () => {
   device.page.refuse("getCatalogMeta");
   await device.start();
   expect(device.model).toMatchObject({ libraryPhase: "ready", mapThemes: [] });
+});
+
+describe("after a time-out", () => {
+  const TIMED_OUT = { ok: false, message: "文档响应超时，当前输入已保留。请重试。" };
+
+  /** An engine that answers nothing until the gate opens. */
+  async function stalledDevice() {
+    const device = await startDevice();
+    await device.createMap("计划");
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const gate = createGate();
+    device.page.intercept = ({ id }) => (id.startsWith("0:") ? gate.opened : undefined);
+    async function after<Result>(ms: number, operation: Promise<Result>) {
+      await device.settle();
+      vi.advanceTimersByTime(ms);
+      await device.settle();
+      return operation;
+    }
+    return { device, gate, after };
+  }
+
+  test("a retry that times out too replaces the engine, and the first time-out does not", async () => {
+    const { device, after } = await stalledDevice();
+    expect(await after(15_000, device.actions.retry())).toEqual(TIMED_OUT);
+    expect(device.bridge.engineGeneration).toBe(0);
+
+    await succeeds(after(15_000, device.actions.retry()));
+    await device.settle();
+    expect(device.bridge.engineGeneration).toBe(1);
+    expect(device.model).toMatchObject({ saveState: "saved", document: { title: "计划" } });
+  });
+
+  test("a slow engine is kept, and its late import is saved with its images", async () => {
+    const { device, gate, after } = await stalledDevice();
+    const file = Buffer.from(XMIND_JSON).toString("base64");
+    const importing = device.actions.importFromNativeBytes("计划.xmind", file);
+    expect(await after(15_000, importing)).toEqual(TIMED_OUT);
+
+    const retrying = device.actions.retry();
+    await after(14_000, Promise.resolve());
+    gate.open();
+    await succeeds(retrying);
+    await device.settle();
+    expect(device.bridge.engineGeneration).toBe(0);
+    expect(Object.keys(device.model.assetDataUris ?? {})).toHaveLength(1);
+  });
+
+  test("an import that was too slow gets more time at its next try", async () => {
+    const { device, after } = await stalledDevice();
+    const startImport = () => device.actions.importFromText("# 大", "大.md");
+    await after(15_000, startImport());
+    await after(15_000, device.actions.retry());
+    await device.settle();
+
+    const slow = createGate();
+    device.page.intercept = () => slow.opened;
+    const importing = startImport();
+    await after(29_000, Promise.resolve());
+    slow.open();
+    await succeeds(importing);
+  });
+
+  test("an engine that is within the time of a long task is not replaced", async () => {
+    const { device, after } = await stalledDevice();
+    device.core.requestEngine("listCatalogAssetIds", {}, 60_000).catch(() => undefined);
+    for (const _ of [1, 2]) expect(await after(15_000, device.actions.retry())).toEqual(TIMED_OUT);
+    expect(device.bridge.engineGeneration).toBe(0);
+  });
 });

@@ -9,7 +9,6 @@ import { loadRecords } from "@velmora/storage";
 import { requireSyncBookkeeping } from "@/cloud/sync/bookkeeping";
 import { withSyncStatus } from "@/cloud/sync/cloudState";
 import type { AppRuntimeState } from "../AppRuntimeState";
-import { REQUEST_TIMEOUT_MS } from "../bridge/EngineBridge";
 import { collectOrphanImageCache, countStoredImages } from "../images";
 import { commitEngineReply } from "../pipeline/commit";
 import { runAction } from "../pipeline/documentRunner";
@@ -25,15 +24,6 @@ interface Attempt {
 function accepted<Reply extends EngineReply>(reply: Reply, fallback: string): Reply {
   if (!reply.ok) throw new Error(reply.message || fallback);
   return reply;
-}
-
-/** About a tenth of what a desktop computer reads. */
-const SLOWEST_CHARS_PER_MS = 300;
-
-/** The engine reads every document, and a large library must not time out at every start. */
-function restoreTimeoutMs(records: readonly DocumentRecord[]): number {
-  const chars = records.reduce((sum, { snapshot }) => sum + snapshot.length, 0);
-  return Math.max(REQUEST_TIMEOUT_MS, chars / SLOWEST_CHARS_PER_MS);
 }
 
 /** Brings the stored library into each engine page, and starts a new page when one has failed. */
@@ -102,7 +92,13 @@ export class Hydration {
         return result;
       }
     } else if (runtime.engineHoldsLibrary && runtime.latestModel.libraryPhase === "ready") {
-      return runAction(runtime, "snapshot", {});
+      const { bridge } = runtime;
+      const timeouts = bridge.timeoutsInSilence;
+      const result = await runAction(runtime, "snapshot", {});
+      // A page that is only slow has answered something since the first time-out.
+      const hangs = timeouts > 0 && bridge.timeoutsInSilence > timeouts && !bridge.atLengthyWork;
+      if (result.ok || !hangs) return result;
+      bridge.failEngine();
     }
     this.restartEngine();
     return { ok: true };
@@ -123,7 +119,7 @@ export class Hydration {
     const [records] = await Promise.all([this.loadRecordsOnce(), this.loadStartupState()]);
     this.ensureCurrent(attempt);
     const restored = accepted(
-      await runtime.bridge.requestEngine("restore", { records }, restoreTimeoutMs(records)),
+      await runtime.bridge.requestEngine("restore", { records }),
       "本机文档无法恢复，原数据已保留。",
     );
     const { reopen } = this;
@@ -175,6 +171,7 @@ export class Hydration {
   private abandonPage(): void {
     this.attempt = undefined;
     this.runtime.engineHoldsLibrary = false;
+    if (!this.runtime.unsavedReply) this.runtime.lateChanges.forget();
   }
 
   private ensureCurrent(attempt: Attempt): void {

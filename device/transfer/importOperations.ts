@@ -35,11 +35,13 @@ async function persistImportedAssets(assets: ImportedAsset[] = []): Promise<numb
 
 async function importContent(core: Core, source: EnginePayload<"importContent">) {
   let failedImages = 0;
+  const lostImages = () => (failedImages > 0 ? [`${failedImages} 张图片未能保存到本机。`] : []);
   const result = await core.runDocumentOperation("importContent", source, {
     // The commit asks for a sync pass, which would upload the document without its images.
     async beforeCommit({ extras }) {
       failedImages = await persistImportedAssets(extras?.importedAssets);
     },
+    onSavedLate: () => lostImages()[0],
   });
   if (!result.ok) return result;
 
@@ -50,10 +52,9 @@ async function importContent(core: Core, source: EnginePayload<"importContent">)
     nodeCount: document?.nodes.length ?? 1,
     warnings: [],
   };
-  const lost = failedImages > 0 ? [`${failedImages} 张图片未能保存到本机。`] : [];
   return {
     ...withoutReply(result),
-    report: { ...report, warnings: [...report.warnings, ...lost] },
+    report: { ...report, warnings: [...report.warnings, ...lostImages()] },
   };
 }
 

@@ -40,6 +40,22 @@ test("a map travels with its image from a foreign file through a package to anot
   expect(await storedImage(tablet)).toBe(ONE_PIXEL_PNG.toString("base64"));
 });
 
+test.each([
+  ["brings its image", false, undefined],
+  ["says when its image still does not fit", true, "1 张图片未能保存到本机。"],
+])("an import that is saved by a retry %s", async (_, imageFails, message) => {
+  const device = await startDevice();
+  device.store.failWhen = ({ kind }) => kind === "write";
+  device.modules.files.deviceFiles.willPick("计划.xmind", XMIND_JSON);
+  expect(await device.actions.importFromNativeFile()).toMatchObject({ ok: false });
+  expect(await device.actions.retry()).toMatchObject({ ok: false });
+
+  device.store.failWhen = ({ keys }) => imageFails && keys.join().includes("sha256:");
+  expect((await succeeds(device.actions.retry())).message).toBe(message);
+  device.store.failWhen = undefined;
+  expect(await storedImage(device)).toBe(imageFails ? undefined : ONE_PIXEL_PNG.toString("base64"));
+});
+
 test("an image that cannot be stored is reported, by the import and by the package", async () => {
   const device = await startDevice();
   device.store.failWhen = ({ kind, keys }) => kind === "write" && keys.join().includes("sha256:");

@@ -148,6 +148,38 @@ describe("the forms", () => {
   );
 });
 
+describe("after the engine has failed", () => {
+  test.each([
+    ["done", (s: Screen) => s.sheetHeader.onDone()],
+    ["the retry", (s: Screen) => retrySave(s.editor)],
+    ["going back", (s: Screen) => goBack(s.editor)],
+  ])("%s starts another, and saves the note", async (_, goOn) => {
+    const screen = await editSeedMap();
+    await typeNote(screen, "目标", "别丢");
+    screen.device.page.crash();
+    expect(await goOn(screen)).toBe(true);
+    await screen.device.restart();
+    await screen.device.actions.openDocument("jor-doc-seed");
+    expect(screen.topic("目标").note).toBe("别丢");
+  });
+
+  test.each(["restore", "open"] as const)(
+    "when the next refuses to %s, the sheet and the screen can be left, and the note is kept",
+    async (action) => {
+      const screen = await editSeedMap();
+      const { editor, device } = screen;
+      await typeNote(screen, "目标", "别丢");
+      device.page.crash();
+      device.page.refuse(action, "不行");
+      expect([await screen.sheetHeader.onDone(), editor.now.notice]).toEqual([false, "不行"]);
+      await requestSheetClose(editor);
+      expect(editor.now).toMatchObject({ sheet: null, recovery: { note: "别丢" } });
+      expect([await goBack(editor), device.model.document]).toEqual([true, null]);
+      expect(screen.journal()).toMatchObject({ note: "别丢" });
+    },
+  );
+});
+
 describe("after the application was ended", () => {
   async function reopen({ device }: Screen) {
     device.modules.foreground.setForeground(false);

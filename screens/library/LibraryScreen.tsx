@@ -19,6 +19,7 @@ import { type LibraryProps, useLibrary } from "./state/useLibrary";
 interface LibraryScreenProps extends LibraryInputs {
   frame: PresentationFrame;
   reducedMotion?: boolean;
+  behindEditor?: boolean;
   /** Used in place of the screen's own. */
   androidUpdater?: AndroidAppUpdater;
 }
@@ -51,10 +52,11 @@ const Layout = memo(function Layout({
 export function LibraryScreen({
   frame,
   reducedMotion = false,
+  behindEditor = false,
   androidUpdater,
   ...inputs
 }: LibraryScreenProps) {
-  const library = useLibrary(inputs, frame);
+  const library = useLibrary(inputs, frame, behindEditor);
   const ownUpdater = useAndroidAppUpdater({ supported: !androidUpdater });
   const updater = androidUpdater ?? ownUpdater;
   return (

@@ -1,4 +1,5 @@
 import { touches } from "@velmora/ui";
+import { useSyncExternalStore } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { SafeAreaView } from "react-native-safe-area-context";
 import { LibraryScreen } from "../library/LibraryScreen";
@@ -6,6 +7,8 @@ import type { HostedProps } from "./useShell";
 
 export function LibraryRoute(props: HostedProps & { inert?: boolean }) {
   const { shell, state, model, actions, frame, reducedMotion, inert } = props;
+  const { editorPresent } = shell.routes;
+  const behindEditor = useSyncExternalStore(editorPresent.subscribe, editorPresent.get);
   return (
     <SafeAreaView
       edges={["top", "left", "right"]}
@@ -23,6 +26,7 @@ export function LibraryRoute(props: HostedProps & { inert?: boolean }) {
         actions={actions}
         frame={frame}
         reducedMotion={reducedMotion}
+        behindEditor={behindEditor}
         onOpenStageJoin={shell.openStageJoin}
       />
     </SafeAreaView>

@@ -41,7 +41,7 @@ export class Shell {
 
   readonly openStageJoin = (): void => this.set({ stageJoinVisible: true });
 
-  private async closeLeftDocument(documentId: string): Promise<void> {
+  async closeLeftDocument(documentId: string): Promise<void> {
     const { document, busy, saveState } = this.liveModel.get();
     if (document?.id !== documentId || busy || saveState !== "saved") return;
     try {

@@ -16,9 +16,11 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
     initialSelectNodeId: string | null = null,
   ): Outcome<Fields> {
     shell.routes.dropRemoved();
+    shell.routes.expectEditor(true);
     shell.set({ libraryNotice: "", initialSelectNodeId });
     const result = await operation();
     if (result.ok && shows(result)) shell.navigateToDocument();
+    else shell.routes.expectEditor(false);
     return result;
   }
 
@@ -52,6 +54,15 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
     importFromText: opening(actions.importFromText, importedCleanly),
     importFromUrl: opening(actions.importFromUrl, importedCleanly),
 
+    async retry() {
+      const result = await actions.retry();
+      if (!result.ok) return result;
+      shell.set({ libraryNotice: result.message ?? "" });
+      // What it saved may be a new map, which is open now although nobody has entered it.
+      const { document } = shell.liveModel.get();
+      if (document && !shell.routes.editorPresent.get()) await shell.closeLeftDocument(document.id);
+      return result;
+    },
     openDocument(documentId, options) {
       recordLocalDocumentOpened(documentId);
       return open(() => actions.openDocument(documentId, options), undefined, options?.nodeId);

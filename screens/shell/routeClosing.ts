@@ -27,6 +27,8 @@ interface RouteCloseRecord {
 export class RouteClosing {
   /** The routes that are sliding out. Nothing takes touches meanwhile. */
   readonly closingRouteKeys = createObservable<readonly string[]>([]);
+  /** An editor lies over the library, or is on its way there. A document can be open without one. */
+  readonly editorPresent = createObservable(false);
   private readonly records = new Map<string, RouteCloseRecord>();
   private readonly closingTimers = new Map<string, Timer>();
 
@@ -37,6 +39,12 @@ export class RouteClosing {
     facts: Pick<RouteCloseRecord, "documentId" | "allowed" | "guardedClose">,
   ): void {
     this.records.set(routeKey, Object.assign(this.records.get(routeKey) ?? {}, facts));
+    this.expectEditor(false);
+  }
+
+  /** Whether an operation is under way that may end in a new route. */
+  expectEditor(expected: boolean): void {
+    this.editorPresent.set(expected || this.records.size > 0);
   }
 
   closingStarted(routeKey: string): void {
@@ -96,6 +104,7 @@ export class RouteClosing {
     const timer = this.records.get(routeKey)?.fallbackTimer;
     if (timer) clearTimeout(timer);
     this.records.delete(routeKey);
+    this.expectEditor(false);
   }
 
   private setClosing(routeKey: string, closing: boolean): void {

@@ -69,3 +69,18 @@ test("an operation navigates only when it has opened a document to work on", asy
   expect(navigate).toHaveBeenCalledTimes(2);
   expect(shell.state.get().initialSelectNodeId).toBe(device.topic("另一个想法").id);
 });
+
+test("a new map that a retry has saved is closed, since no editor shows it", async () => {
+  const device = await startDevice();
+  const shell = new Shell(device.liveModel, device.actions, () => {});
+  const actions = navigatingActions(shell, device.actions);
+  device.store.failWhen = ({ kind }) => kind === "write";
+  await actions.createDocument();
+  expect(shell.routes.editorPresent.get()).toBe(false);
+
+  device.store.failWhen = undefined;
+  await actions.retry();
+  expect([device.model.document, device.model.entries.length]).toEqual([null, 2]);
+  await actions.createDocument();
+  expect(shell.routes.editorPresent.get()).toBe(true);
+});

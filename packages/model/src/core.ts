@@ -104,6 +104,11 @@ export interface DocumentOptions<Action extends EngineAction>
     ReplyHooks<Action> {
   /** Runs inside the queue, so no other operation comes between it and the request. */
   beforeRequest?(): Promise<RequestDecision<Action>>;
+  /**
+   * The operation failed for its caller, but a later commit has saved its change after all, and has
+   * run `beforeCommit` for it. Returns what the user has to be told, if anything.
+   */
+  onSavedLate?(reply: EngineReply<Action>): string | undefined;
 }
 
 export interface BackgroundOptions<Action extends EngineAction> extends ReplyHooks<Action> {
@@ -116,7 +121,7 @@ export interface BackgroundOptions<Action extends EngineAction> extends ReplyHoo
 }
 
 export type EngineOperationResult<Action extends EngineAction> =
-  { ok: true; nodeId?: string; reply: EngineReply<Action> } | ActionFailure;
+  { ok: true; nodeId?: string; message?: string; reply: EngineReply<Action> } | ActionFailure;
 
 /** The root controller's state. Read it at the moment of use: never keep a copy across a wait. */
 export interface CoreState {

@@ -2,6 +2,7 @@ export * from "./apiBase";
 export * from "./autoSyncMetadataStore";
 export * from "./cloudAccountStore";
 export * from "./imageStore";
+export * from "./localState/captureDraft";
 export * from "./localState/documentCells";
 export { type EditorDraft, MAX_LOCAL_TEXT_CHARS } from "./localState/draftJournal";
 export type { ViewStateValue } from "./localState/viewState";

@@ -59,7 +59,22 @@ export function ConnectBanner({ editor, now, frame }: EditorProps) {
   );
 }
 
-export function ErrorBanner({ editor, now, frame }: EditorProps) {
+export function RetrySaveButton({ editor, now, frame }: EditorProps) {
+  return (
+    <TextButton
+      primary
+      frame={frame}
+      label="重试保存"
+      testID="jor-save-retry"
+      // A read-only map has nothing to save, but it needs its engine like any other.
+      disabled={now.busy || (now.readonly && now.model.saveState !== "error")}
+      onPress={() => retrySave(editor)}
+    />
+  );
+}
+
+export function ErrorBanner(props: EditorProps) {
+  const { now, frame } = props;
   const text = errorBannerText(now);
   if (!text) return null;
   return (
@@ -70,14 +85,7 @@ export function ErrorBanner({ editor, now, frame }: EditorProps) {
       <Text role="alert" style={[frame.styles.errorText, FILL_ROW]}>
         {text}
       </Text>
-      <TextButton
-        primary
-        frame={frame}
-        label="重试保存"
-        testID="jor-save-retry"
-        disabled={now.busy || now.readonly}
-        onPress={() => retrySave(editor)}
-      />
+      <RetrySaveButton {...props} />
     </View>
   );
 }

@@ -1,6 +1,7 @@
 // What the back button and the escape key close, and how the screen is left.
 import type { Editor } from "../state/Editor";
 import type { EditorSnapshot } from "../state/snapshot";
+import { isBeyondSaving } from "../state/status";
 import { closeFind } from "./find";
 import { commitEditing, finishEditing } from "./inlineEdit";
 import { endMultiSelect } from "./multiSelect";
@@ -52,22 +53,31 @@ function closeFirstOpen(editor: Editor, order: Layer[]): boolean {
 export const closeLayerOnBack = (editor: Editor) => closeFirstOpen(editor, BACK_ORDER);
 export const closeLayerOnEscape = (editor: Editor) => closeFirstOpen(editor, ESCAPE_ORDER);
 
-/** Commits, saves and closes the document. The first failure stops it, and shows as the notice. */
+/**
+ * Commits, saves and closes the document. The first failure stops it, and shows as the notice.
+ * Where nothing can be committed any more, what was typed waits in the journals instead.
+ */
 export function goBack(editor: Editor): Promise<boolean> {
-  return editor.run(
-    async () =>
-      (await commitEditing(editor)) &&
-      (await commitSheet(editor)) &&
-      (await editor.ensureSaved()) &&
-      editor.step(editor.actions.closeDocument()),
-  );
+  return editor.run(async () => {
+    const saved = await editor.ensureSaved();
+    if (isBeyondSaving(editor.now)) {
+      await editor.host.journal.flush();
+    } else if (!saved || !(await commitEditing(editor)) || !(await commitSheet(editor))) {
+      return false;
+    }
+    return editor.step(editor.actions.closeDocument());
+  });
 }
 
 export function retrySave(editor: Editor): Promise<boolean> {
   return editor.run(async () => {
-    const { actions, host } = editor;
-    if (editor.now.model.libraryPhase === "error") return editor.step(actions.retry());
-    const saved = (await commitEditing(editor)) && (await editor.step(actions.save()));
+    const { host, now } = editor;
+    // With a new engine, the typing of a title goes on.
+    const engineFailed = now.model.libraryPhase === "error";
+    const saved =
+      (await editor.ensureSaved()) &&
+      (engineFailed || (await commitEditing(editor))) &&
+      (await commitSheet(editor, { close: false }));
     await host.journal.flush();
     await host.view.flush();
     return saved;

@@ -8,6 +8,7 @@ import {
   type PropertiesSheet,
   type TitleSheet,
 } from "../state/editorState";
+import { isBeyondSaving } from "../state/status";
 import { type CommitOptions, commitEditing } from "./inlineEdit";
 
 /** Sets the sheet, and mirrors a form into the journal. A menu leaves the journal alone. */
@@ -84,7 +85,7 @@ function withNewBaseline(sheet: FormSheet): FormSheet {
   return { ...sheet, initialTitle: title, initialNote: note, initialNoteFormat: noteFormat };
 }
 
-/** Closes a sheet that has nothing to send. What was typed before the right to edit went is kept. */
+/** Closes a sheet that has nothing to send. What was typed and cannot be sent is kept. */
 function putAway(editor: Editor): void {
   const { sheet } = editor.now;
   if (isForm(sheet) && hasChanges(sheet)) editor.set({ sheet: null, recovery: sheet });
@@ -145,7 +146,7 @@ async function discardSheetDraft(editor: Editor): Promise<void> {
 export async function requestSheetClose(editor: Editor): Promise<void> {
   const { busy, sheet, readonly } = editor.now;
   if (busy) return;
-  if (!isForm(sheet) || readonly) return putAway(editor);
+  if (!isForm(sheet) || readonly || isBeyondSaving(editor.now)) return putAway(editor);
   await editor.run(async () => {
     if (!hasChanges(await readSheetNative(editor, sheet))) return discardSheetDraft(editor);
     editor.set({ notice: "修改尚未保存，请点击完成保存，或取消本次修改。" });

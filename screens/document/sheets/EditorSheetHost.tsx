@@ -26,7 +26,7 @@ function Menu(props: EditorProps) {
           onPress: handlers.sheetHeader.onCancel,
         }}
       />
-      <SheetNotice {...props} />
+      <SheetNotice {...props} leaving={now.sheet?.kind !== "actions"} />
       <ActionMenuList menu={menu} frame={frame} disabled={disabled} />
     </>
   );

@@ -34,7 +34,7 @@ export function PropertiesForm({ sheet, docked = false, ...props }: PropertiesFo
         isRoot={sheet.id === now.document.rootId}
       />
       {docked && <View style={{ height: HAIRLINE, backgroundColor: frame.colors.border }} />}
-      <SheetNotice {...props} />
+      <SheetNotice {...props} leaving={now.sheet?.kind !== "properties"} />
       <NodeInspectorContent
         {...shared}
         {...handlers.inspector}

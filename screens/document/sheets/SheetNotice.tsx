@@ -1,15 +1,24 @@
-import { AlertLine } from "@velmora/ui";
+import { AlertLine, FILL_ROW, ROW } from "@velmora/ui";
 import { StyleSheet, View } from "react-native";
+import { RetrySaveButton } from "../chrome/banners";
 import type { EditorProps } from "../editorProps";
 
-/** The editor's notice, which an open sheet shows under its header in the error banner's place. */
-export function SheetNotice({ now, frame }: EditorProps) {
-  if (!now.notice) return null;
+/** What an open sheet shows under its header in the error banner's place. */
+export function SheetNotice({ leaving, ...props }: EditorProps & { leaving: boolean }) {
+  const { now, frame } = props;
+  const saveFailed = !leaving && now.model.saveState === "error";
+  const text = now.notice || (saveFailed && now.model.saveError);
+  if (!text) return null;
   return (
     <View style={styles.notice}>
-      <AlertLine frame={frame} text={now.notice} testID="jor-sheet-notice" />
+      <View style={FILL_ROW}>
+        <AlertLine frame={frame} text={text} testID="jor-sheet-notice" />
+      </View>
+      {saveFailed && <RetrySaveButton {...props} />}
     </View>
   );
 }
 
-const styles = StyleSheet.create({ notice: { marginHorizontal: 16, marginVertical: 4 } });
+const styles = StyleSheet.create({
+  notice: { ...ROW, gap: 8, marginHorizontal: 16, marginVertical: 4 },
+});

@@ -29,7 +29,7 @@ export function TitleForm({ sheet, ...props }: EditorProps & { sheet: TitleSheet
         }}
         rightAction={now.readonly ? undefined : done}
       />
-      <SheetNotice {...props} />
+      <SheetNotice {...props} leaving={now.sheet?.kind !== "title"} />
       <ScrollView
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[frame.styles.form, layout.compact && frame.styles.formCompact]}

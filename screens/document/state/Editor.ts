@@ -37,6 +37,18 @@ export interface Reaction {
   run(editor: Editor): unknown;
 }
 
+function modelOnceLoaded(liveModel: LiveModel): Promise<AppModel> {
+  return new Promise((resolve) => {
+    const check = () => {
+      if (liveModel.get().libraryPhase === "loading") return;
+      unsubscribe();
+      resolve(liveModel.get());
+    };
+    const unsubscribe = liveModel.subscribe(check);
+    check();
+  });
+}
+
 const slot = <T>(): { current: T | null } => ({ current: null });
 
 /**
@@ -146,8 +158,13 @@ export class Editor {
     return (await this.resultOf(operation)) !== null;
   }
 
+  /** After a failure it tries again, which may take a new engine and waits for that. */
   async ensureSaved(): Promise<boolean> {
-    return this.now.model.saveState === "saved" || this.step(this.actions.save());
+    if (this.now.model.saveState === "saved") return true;
+    if (!(await this.step(this.actions.retry()))) return false;
+    const { libraryPhase, libraryError = "" } = await modelOnceLoaded(this.host.liveModel);
+    if (libraryPhase === "error") this.set({ notice: libraryError });
+    return libraryPhase === "ready";
   }
 
   private guarded(settings: EditorSettings): EditorSettings {

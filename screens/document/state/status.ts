@@ -44,6 +44,11 @@ export function errorBannerText({ sheet, notice, model, cellError }: EditorSnaps
   return notice || model.saveError || cellError || "保存未完成，当前输入仍保留。";
 }
 
+/** There is no engine, or its successor could not open this document again. */
+export function isBeyondSaving({ model, document }: EditorSnapshot): boolean {
+  return model.libraryPhase === "error" || model.document?.id !== document.id;
+}
+
 /** Whether the screen may go without committing or saving anything first. */
 export function isSafeToLeave(now: EditorSnapshot): boolean {
   const unfinished = now.editing || now.sheet || now.overlay || now.stage || now.notice;

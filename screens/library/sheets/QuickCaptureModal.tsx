@@ -5,7 +5,7 @@ import {
   type LibraryEntry,
   resolveCaptureTarget,
 } from "@velmora/model";
-import { useAppPreferences } from "@velmora/storage";
+import { type CaptureDraft, captureDraftCell, useAppPreferences } from "@velmora/storage";
 import {
   AlertLine,
   Card,
@@ -18,11 +18,10 @@ import {
   useOperationRunner,
   VERBATIM,
 } from "@velmora/ui";
-import { useEffect, useState } from "react";
+import { useEffect, useState, useSyncExternalStore } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
 import { resolveDisplayTitle } from "../state/listModel";
 import type { LibrarySheetProps } from "./sheetProps";
-import { useDraft } from "./useDraft";
 
 type Capture = CaptureLocation & { nodeId?: string };
 
@@ -33,10 +32,23 @@ function subtitleOf(model: AppModel, target: LibraryEntry | undefined, name: str
   return `收进「${name}」，本机保存并自动同步`;
 }
 
+/** The capture itself empties the fields, since it may be a later retry that saves it. */
+function useCaptureDraft() {
+  const { value } = useSyncExternalStore(captureDraftCell.subscribe, captureDraftCell.getSnapshot);
+  useEffect(() => captureDraftCell.hold(), []);
+  const field = (name: keyof CaptureDraft) => ({
+    value: value[name],
+    onChangeText(text: string) {
+      captureDraftCell.write({ ...captureDraftCell.getSnapshot().value, [name]: text });
+    },
+  });
+  return { title: field("title"), note: field("note"), link: field("link") };
+}
+
 export function QuickCaptureModal({ model, actions, ...shell }: LibrarySheetProps) {
   const { visible, frame } = shell;
   const { attempt, busy, error, setError } = useOperationRunner();
-  const [title, note, link] = [useDraft(), useDraft(), useDraft()];
+  const { title, note, link } = useCaptureDraft();
   const [lastCapture, setLastCapture] = useState<Capture | null>(null);
   const target = resolveCaptureTarget(model, useAppPreferences().quickCaptureTargetId);
   const targetName = target ? resolveDisplayTitle(target) : INBOX_TITLE;
@@ -59,7 +71,6 @@ export function QuickCaptureModal({ model, actions, ...shell }: LibrarySheetProp
     const [detail, url] = [note, link].map(({ value }) => value.trim() || undefined);
     const captured = await attempt(() => actions.quickCapture(text, detail, openAfter, url));
     if (!captured) return;
-    for (const draft of [title, note, link]) draft.clearIfUnchanged();
     if (openAfter) leave();
     else setLastCapture(captured);
   }
@@ -102,21 +113,21 @@ export function QuickCaptureModal({ model, actions, ...shell }: LibrarySheetProp
         </Card>
       )}
       <TextField
-        {...title.field}
+        {...title}
         autoFocus
         frame={frame}
         placeholder="闪过的一句话、问题或待办…"
         testID="jor-capture-title-input"
       />
       <TextField
-        {...note.field}
+        {...note}
         multiline
         frame={frame}
         placeholder="补充背景或出处（可选）"
         testID="jor-capture-note-input"
       />
       <TextField
-        {...link.field}
+        {...link}
         {...VERBATIM}
         frame={frame}
         keyboardType="url"

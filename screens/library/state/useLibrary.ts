@@ -17,10 +17,10 @@ function useShallowStable<T extends Record<string, unknown>>(next: T): T {
   return next;
 }
 
-/** The list stands still while a document is open, so that edits do not reorder it. */
-function useBaseEntries({ entries, document }: AppModel) {
+/** The list stands still behind the editor, so that edits do not reorder it. */
+function useBaseEntries({ entries, document }: AppModel, behindEditor: boolean) {
   const [remembered, remember] = useState(entries);
-  if (document) return remembered;
+  if (document && behindEditor) return remembered;
   if (remembered !== entries) remember(entries);
   return entries;
 }
@@ -92,11 +92,13 @@ function useLists(facts: LibraryFacts, state: LibraryState) {
 }
 
 /** Everything that the pieces of the screen draw from. It keeps its identity while that does. */
-export function useLibrary(inputs: LibraryInputs, frame: PresentationFrame) {
+export function useLibrary(inputs: LibraryInputs, frame: PresentationFrame, behindEditor: boolean) {
   const [store] = useState(() => new LibraryStore(inputs, () => Keyboard.dismiss()));
   useLayoutEffect(() => store.follow(inputs));
   const state = useSyncExternalStore(store.subscribe, store.get);
-  const facts = useShallowStable(selectLibraryFacts(inputs.model, useBaseEntries(inputs.model)));
+  const facts = useShallowStable(
+    selectLibraryFacts(inputs.model, useBaseEntries(inputs.model, behindEditor)),
+  );
   const lists = useLists(facts, state);
   useEffect(() => store.passOverInSearch([...lists.hiddenIds]), [store, lists.hiddenIds]);
   const metrics = useLayoutMetrics();
