@@ -18,6 +18,8 @@ export interface InlineEdit {
   text: string;
   /** The title when editing began. */
   initial: string;
+  /** An input method is still at work on the text in another field, which has to keep the focus. */
+  composedElsewhere?: boolean;
 }
 
 export type NodeHandler = (node: DocumentNode) => void;

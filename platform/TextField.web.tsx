@@ -13,6 +13,7 @@ export function TextField({
   value,
   onChangeText,
   onEndEditing,
+  onComposingChange,
   selectTextOnFocus,
   ...props
 }: TextFieldProps) {
@@ -60,9 +61,11 @@ export function TextField({
       onBlur={endEditing}
       onCompositionStart={() => {
         composing.current = true;
+        onComposingChange?.(true);
       }}
       onCompositionEnd={() => {
         composing.current = false;
+        onComposingChange?.(false);
       }}
     >
       <TextInput

@@ -25,7 +25,7 @@ export function NodeInput(props: NodeInputProps) {
       testID="jor-node-input"
       aria-label="节点名称"
       value={editing.text}
-      autoFocus
+      autoFocus={!editing.composedElsewhere}
       // What was typed ahead of the field, or recovered, is to be continued and not replaced.
       selectTextOnFocus={editing.text === editing.initial}
       multiline

@@ -11,6 +11,7 @@ import {
 } from "@velmora/ui";
 import type { DialogProps } from "./dialogProps";
 import { FieldWithButton } from "./FieldWithButton";
+import type { FieldDrafts } from "./fieldDrafts";
 import { GroupRangeCard } from "./GroupRangeCard";
 import { BoundaryShapeChips, GroupColorSwatches } from "./groupControls";
 import { deleteGroup, GROUP_NAMES, groupsOfKind, groupTitleOf, updateGroup } from "./groupEdits";
@@ -20,6 +21,7 @@ interface GroupDetailSheetProps extends DialogProps {
   group: GroupRef;
   document: EngineDocument;
   readonly: boolean;
+  fieldDrafts: FieldDrafts;
 }
 
 const TITLE_FIELD = {
@@ -39,12 +41,13 @@ function GroupSheet({
   document,
   actions,
   readonly,
+  fieldDrafts,
   ...shell
 }: GroupDetailSheetProps & { record: DocumentGroup }) {
   const { frame } = shell;
   const { kind } = group;
   const { busy, error, setError, report, runOp } = useOperationRunner();
-  const title = useFieldDraft(record.id, record.title ?? "", commitTitle);
+  const title = useFieldDraft(fieldDrafts, group, record.title ?? "", commitTitle);
   const update = (patch: SummaryPatch) => runOp(() => updateGroup(actions, group, patch));
   const control = { frame, group: record, waiting: busy };
 

@@ -1,17 +1,26 @@
+import { getOrCreateFieldsCell } from "@velmora/storage";
 import { expect, test } from "vitest";
 import { createGate } from "@/tests/support/gate";
+import { MemoryStore } from "@/tests/support/memoryStore";
+import { attachKeyValueStore } from "@/tests/support/platform/keyValueStore";
 import { createFieldDrafts } from "./fieldDrafts";
 
+const TARGET = { kind: "speakerNote", id: "topic" } as const;
+
 function field() {
-  const drafts = createFieldDrafts();
+  attachKeyValueStore(new MemoryStore());
+  const drafts = createFieldDrafts(getOrCreateFieldsCell(crypto.randomUUID()));
   const sent: string[] = [];
   const leave = (saved: boolean | Promise<boolean> = true) =>
-    drafts.flush("topic", async (text) => {
-      sent.push(text);
-      return saved;
+    drafts.flush({
+      ...TARGET,
+      async save(text) {
+        sent.push(text);
+        return saved;
+      },
     });
-  const type = (text: string) => drafts.type("topic", text);
-  return { sent, leave, type, draft: () => drafts.texts.get().get("topic") };
+  const type = (text: string) => drafts.type(TARGET, text);
+  return { sent, leave, type, draft: () => drafts.textOf(TARGET) };
 }
 
 test("only typed text is sent, and once", async () => {

@@ -1,46 +1,99 @@
 import { createObservable } from "@velmora/format";
+import type { FieldText, getOrCreateFieldsCell } from "@velmora/storage";
+
+export type FieldTarget = Omit<FieldText, "text">;
 
 /** Resolves to false when the text was not stored and has to stay in the field. */
 export type SaveText = (text: string) => Promise<boolean>;
 
-/** A field on screen, as its host sees it: to be saved before its subject goes out of reach. */
-export interface OpenField {
-  hasUnsentText(): boolean;
-  flush(): Promise<boolean>;
+interface OpenField extends FieldTarget {
+  save: SaveText;
 }
 
+const sameTarget = (a: FieldTarget, b: FieldTarget) => a.kind === b.kind && a.id === b.id;
+
 /**
- * The text typed into a field and not yet stored, by what it was typed for. A field without a
- * draft shows the stored text, so it follows undo and collaborators and has nothing to write back.
+ * The text typed into a document's fields and not yet stored in it, by what it was typed for. A field
+ * without a draft shows the stored text, so it follows undo and collaborators and has nothing to write back.
  */
-export function createFieldDrafts() {
-  const texts = createObservable<ReadonlyMap<string, string>>(new Map());
-  const unsent = new Set<string>();
+export function createFieldDrafts(journal: ReturnType<typeof getOrCreateFieldsCell>) {
+  const open = new Set<OpenField>();
+  const sending = new Map<FieldText, Promise<boolean>>();
+  /** Keystrokes redraw only the fields. The editor hears when a draft may have changed hands. */
+  const typed = createObservable(0);
+  const handed = createObservable(0);
 
-  function discard(subject: string) {
-    unsent.delete(subject);
-    texts.set(new Map([...texts.get()].filter(([key]) => key !== subject)));
+  const all = () => journal.getSnapshot().value;
+  const textOf = (target: FieldTarget) => all().find((draft) => sameTarget(draft, target))?.text;
+  const announce = (change = handed) => change.set(change.get() + 1);
+
+  function type(target: FieldTarget, text: string | undefined) {
+    if (text === textOf(target)) return;
+    const others = all().filter((draft) => !sameTarget(draft, target));
+    const { kind, id } = target;
+    journal.write(text === undefined ? others : [...others, { kind, id, text }], { silent: true });
+    announce(typed);
   }
 
-  function type(subject: string, text: string) {
-    unsent.add(subject);
-    texts.set(new Map(texts.get()).set(subject, text));
+  function discard(target: FieldTarget) {
+    type(target, undefined);
+    announce();
   }
 
-  async function send(subject: string, text: string, save: SaveText) {
-    unsent.delete(subject);
-    const saved = await save(text);
-    const typedOn = unsent.has(subject) || texts.get().get(subject) !== text;
-    if (!typedOn && saved) discard(subject);
-    else if (!typedOn) unsent.add(subject);
-    return saved;
+  function send(draft: FieldText, save: SaveText): Promise<boolean> {
+    const outcome = save(draft.text).then((saved) => {
+      sending.delete(draft);
+      if (saved && textOf(draft) === draft.text) type(draft, undefined);
+      announce();
+      return saved;
+    });
+    sending.set(draft, outcome);
+    return outcome;
+  }
+
+  /** Of the save that is under way for this very text. */
+  function outcomeOf(draft: FieldText): Promise<boolean> | undefined {
+    const [latest, outcome] = [...sending].filter(([one]) => sameTarget(one, draft)).at(-1) ?? [];
+    return latest?.text === draft.text ? outcome : undefined;
   }
 
   /** Sends the draft, unless there is none or it is on its way. */
-  async function flush(subject: string, save: SaveText) {
-    const text = texts.get().get(subject);
-    return text === undefined || !unsent.has(subject) || send(subject, text, save);
+  async function flush({ kind, id, save }: OpenField): Promise<boolean> {
+    const text = textOf({ kind, id });
+    if (text === undefined) return true;
+    return outcomeOf({ kind, id, text }) ?? send({ kind, id, text }, save);
   }
 
-  return { texts, isUnsent: (subject: string) => unsent.has(subject), type, send, flush, discard };
+  return {
+    journal,
+    subscribeTexts: typed.subscribe,
+    subscribeStranded: handed.subscribe,
+    textOf,
+    type,
+    discard,
+    send,
+    flush,
+
+    /** A field on screen. Returns the function that closes it, which sends its draft. */
+    open(field: OpenField): () => void {
+      open.add(field);
+      announce();
+      return () => {
+        void flush(field);
+        open.delete(field);
+        announce();
+      };
+    },
+    openFieldsHoldUnsentText: () =>
+      all().some(
+        (draft) => !outcomeOf(draft) && [...open].some((field) => sameTarget(field, draft)),
+      ),
+    flushOpenFields: async () => (await Promise.all([...open].map(flush))).every(Boolean),
+
+    /** The drafts that no field shows and nobody is saving. */
+    stranded: () =>
+      all().filter((draft) => ![...open, ...sending.keys()].some((one) => sameTarget(one, draft))),
+  };
 }
+
+export type FieldDrafts = ReturnType<typeof createFieldDrafts>;

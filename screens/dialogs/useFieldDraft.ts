@@ -1,20 +1,19 @@
 import { subscribeForeground } from "@velmora/platform/foreground";
-import { useEffect, useRef, useState, useSyncExternalStore } from "react";
-import { createFieldDrafts, type OpenField, type SaveText } from "./fieldDrafts";
+import { useEffect, useRef, useSyncExternalStore } from "react";
+import type { FieldDrafts, FieldTarget, SaveText } from "./fieldDrafts";
 
 /**
  * A field that saves by itself: when it is left, turns to another subject or goes away, and when
  * the application does. `save` must write to the subject of the render that made it.
  */
 export function useFieldDraft(
-  subject: string,
+  drafts: FieldDrafts,
+  { kind, id }: FieldTarget,
   stored: string,
   save: SaveText,
-  openFields?: Set<OpenField>,
 ) {
-  const [drafts] = useState(createFieldDrafts);
-  const value =
-    useSyncExternalStore(drafts.texts.subscribe, drafts.texts.get).get(subject) ?? stored;
+  const target = { kind, id };
+  const value = useSyncExternalStore(drafts.subscribeTexts, () => drafts.textOf(target)) ?? stored;
 
   // Clean-ups run before the effects of the next render, so they still see the old subject's `save`.
   const latestSave = useRef(save);
@@ -22,26 +21,24 @@ export function useFieldDraft(
     latestSave.current = save;
   });
   useEffect(() => {
-    const flush = () => drafts.flush(subject, latestSave.current);
-    const field = { flush, hasUnsentText: () => drafts.isUnsent(subject) };
-    openFields?.add(field);
-    const unsubscribe = subscribeForeground((inForeground) => inForeground || flush());
+    const field = { kind, id, save: (text: string) => latestSave.current(text) };
+    const close = drafts.open(field);
+    const unsubscribe = subscribeForeground((inForeground) => inForeground || drafts.flush(field));
     return () => {
       unsubscribe();
-      openFields?.delete(field);
-      void flush();
+      close();
     };
-  }, [drafts, subject, openFields]);
+  }, [drafts, kind, id]);
 
   return {
     input: {
       value,
-      onChangeText: (text: string) => drafts.type(subject, text),
-      onBlur: () => void drafts.flush(subject, save),
+      onChangeText: (text: string) => drafts.type(target, text),
+      onBlur: () => void drafts.flush({ ...target, save }),
     },
     /** Sends the text shown, typed or not. */
-    send: (through = save) => void drafts.send(subject, value, through),
-    discard: () => drafts.discard(subject),
+    send: (through = save) => void drafts.send({ ...target, text: value }, through),
+    discard: () => drafts.discard(target),
   };
 }
 

@@ -23,8 +23,10 @@ import { DockedInspector } from "./sheets/DockedInspector";
 import { EditorOverlays } from "./sheets/EditorOverlays";
 import { EditorSheetHost } from "./sheets/EditorSheetHost";
 import type { LiveModel } from "./state/Editor";
+import { isForm } from "./state/editorState";
 import type { EditorSnapshot } from "./state/snapshot";
 import { isSafeToLeave } from "./state/status";
+import { TypeAheadField } from "./TypeAheadField";
 import { useEditor } from "./useEditor";
 
 /** How a route and its editor agree on leaving. Without them the editor closes the document itself. */
@@ -110,6 +112,7 @@ export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreen
       <StatusBar barStyle={canvasDark ? "light-content" : "dark-content"} />
       <View style={frame.styles.flex}>
         <DocumentView {...screen} qaGestureProbe={props.qaGestureProbe} />
+        {(now.typing || isForm(now.sheet)) && <TypeAheadField {...screen} />}
         <BottomControls {...chrome} />
         <TopStack {...chrome} onBack={onBack} />
         <DockedInspector {...screen} />

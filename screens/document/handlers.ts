@@ -100,7 +100,7 @@ export function createHandlers(editor: Editor) {
       propTitleInputRef: refs.propTitleInput,
       noteInputRef: refs.noteInput,
       noteSelectionRef: refs.noteSelection,
-      openFields: refs.openFields,
+      fieldDrafts: editor.fieldDrafts,
       onChangeTitle: (title: string) => inspector.changeProperties(editor, { title }),
       onChangeNote: (note: string) => inspector.changeProperties(editor, { note }),
       onChangeNoteFormat: (noteFormat: NoteFormat) =>

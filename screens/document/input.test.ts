@@ -1,7 +1,9 @@
 // Typed text on its way into the document: nothing of it may be lost, and nothing may get stuck.
 import { describe, expect, test } from "vitest";
+import { succeeds } from "@/tests/support/device";
 import { editSeedMap, openEditor } from "@/tests/support/editor";
 import { createGate } from "@/tests/support/gate";
+import { changeTypeAhead, leaveTypeAhead } from "./commands/handOver";
 import { goBack, retrySave } from "./commands/layers";
 import { insertIntoNote } from "./commands/markdownInsertion";
 import { discardRecovery, restoreInput } from "./commands/recovery";
@@ -13,6 +15,15 @@ type Screen = Awaited<ReturnType<typeof editSeedMap>>;
 async function typeNote(screen: Screen, title: string, note: string) {
   await screen.view.onOpenNote(screen.topic(title));
   screen.inspector.onChangeNote(note);
+}
+
+/** The application is left, ended by the system, and started again. */
+async function reopen({ device }: Screen) {
+  device.modules.foreground.setForeground(false);
+  await device.settle();
+  await device.restart();
+  await device.actions.openDocument("jor-doc-seed");
+  return openEditor(device);
 }
 
 describe("editing in place", () => {
@@ -148,6 +159,107 @@ describe("the forms", () => {
   );
 });
 
+describe("fields that save by themselves", () => {
+  function typeSpeakerNote({ editor, device, topic }: Screen, text: string) {
+    const target = { kind: "speakerNote", id: topic("目标").id } as const;
+    const save = async (typed: string) =>
+      (await device.actions.setNodeStagePrivacy(target.id, "public", typed)).ok;
+    const close = editor.fieldDrafts.open({ ...target, save });
+    editor.fieldDrafts.type(target, text);
+    return close;
+  }
+
+  test("when a collaborator deletes the topic, its note and its speaker note are offered in turn", async () => {
+    const screen = await editSeedMap();
+    const { editor, device } = screen;
+    await typeNote(screen, "目标", "备注");
+    const closeField = typeSpeakerNote(screen, "讲稿");
+    await device.actions.deleteNode(screen.topic("目标").id);
+    closeField();
+    await device.settle();
+    expect(editor.now).toMatchObject({ sheet: null, recovery: { note: "备注" } });
+    await discardRecovery(editor);
+    await restoreInput(editor);
+    expect(editor.now).toMatchObject({
+      recovery: { text: "讲稿" },
+      notice: expect.stringContaining("原节点已不存在"),
+    });
+    await discardRecovery(editor);
+    expect(editor.now.recovery).toBeNull();
+  });
+
+  test("their text is on the device while the application is away, although the engine hears nothing", async () => {
+    const before = await editSeedMap();
+    const { id } = before.topic("目标");
+    const range = { parentId: before.device.document.rootId, startNodeId: id, endNodeId: id };
+    const { boundaryId = "" } = await succeeds(before.device.actions.createBoundary(range));
+    before.device.page.intercept = () => createGate().opened;
+    typeSpeakerNote(before, "讲稿");
+    before.editor.fieldDrafts.type({ kind: "boundary", id: boundaryId }, "第一期");
+
+    const { editor } = await reopen(before);
+    expect(editor.now.recovery).toMatchObject({ id, text: "讲稿" });
+    await restoreInput(editor);
+    expect(editor.now.sheet).toMatchObject({ kind: "properties", id });
+
+    await editor.actions.setNodeStagePrivacy(id, "public", "讲稿");
+    await restoreInput(editor);
+    expect(editor.now.selectedGroup).toEqual({ kind: "boundary", id: boundaryId });
+    expect(editor.host.fields.getSnapshot().value).toMatchObject([{ text: "第一期" }]);
+  });
+});
+
+describe("text typed while the next topic is made", () => {
+  async function addSiblingTyping(screen: Screen, text: string, composing = false) {
+    await screen.typeInto("目标", "愿景");
+    const adding = screen.header.onAddSibling();
+    changeTypeAhead(screen.editor, { text, composing });
+    await adding;
+  }
+
+  test("reaches it once, and a composition keeps its field to the end", async () => {
+    const screen = await editSeedMap();
+    const { editor } = screen;
+    await addSiblingTyping(screen, "你hao", true);
+    expect(editor.now.editing).toMatchObject({ text: "你hao", composedElsewhere: true });
+    changeTypeAhead(editor, { text: "你好", composing: false });
+    expect(editor.now.editing).toMatchObject({ text: "你好", composedElsewhere: false });
+    leaveTypeAhead(editor, "你好");
+    await screen.bars.onDone();
+    expect(screen.topic("你好").parentId).toBe(screen.topic("愿景").parentId);
+    expect([editor.now.recovery, editor.host.fields.getSnapshot().value]).toEqual([null, []]);
+  });
+
+  test.each(["setTitle", "addSibling"] as const)(
+    "is offered when %s is refused",
+    async (action) => {
+      const screen = await editSeedMap();
+      screen.device.page.refuse(action, "不行");
+      await addSiblingTyping(screen, "你好");
+      expect(screen.editor.now).toMatchObject({ notice: "不行", recovery: { text: "你好" } });
+
+      screen.device.page.intercept = undefined;
+      await restoreInput(screen.editor);
+      await screen.bars.onDone();
+      expect(screen.topic("你好").parentId).toBe(screen.topic("愿景").parentId);
+      expect(screen.editor.now.recovery).toBeNull();
+    },
+  );
+
+  test("goes into the topic when only its write failed", async () => {
+    const screen = await editSeedMap();
+    const { editor, device } = screen;
+    const count = device.document.nodes.length;
+    device.store.failWhen = ({ kind }) => kind === "write";
+    const adding = screen.header.onAddChild();
+    changeTypeAhead(editor, { text: "你好" });
+    await adding;
+    device.store.failWhen = undefined;
+    await retrySave(editor);
+    expect([screen.topic("你好").title, device.document.nodes.length]).toEqual(["你好", count + 1]);
+  });
+});
+
 describe("after the engine has failed", () => {
   test.each([
     ["done", (s: Screen) => s.sheetHeader.onDone()],
@@ -181,14 +293,6 @@ describe("after the engine has failed", () => {
 });
 
 describe("after the application was ended", () => {
-  async function reopen({ device }: Screen) {
-    device.modules.foreground.setForeground(false);
-    await device.settle();
-    await device.restart();
-    await device.actions.openDocument("jor-doc-seed");
-    return openEditor(device);
-  }
-
   test.each([
     ["a title", (s: Screen) => s.typeInto("目标", "未完"), (s: Screen) => s.topic("未完").title],
     ["a note", (s: Screen) => typeNote(s, "目标", "未完"), (s: Screen) => s.topic("目标").note],

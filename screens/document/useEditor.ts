@@ -3,6 +3,7 @@ import { isTyping } from "@velmora/platform/focus";
 import { claimHardwareKeys, subscribeHardwareKeys } from "@velmora/platform/hardwareKeys";
 import {
   getAppPreferencesSnapshot,
+  getOrCreateFieldsCell,
   getOrCreateJournalCell,
   getOrCreateViewCell,
 } from "@velmora/storage";
@@ -27,6 +28,7 @@ function deviceHost(
     liveModel,
     view: getOrCreateViewCell(documentId),
     journal: getOrCreateJournalCell(documentId),
+    fields: getOrCreateFieldsCell(documentId),
     dismissKeyboard: () => Keyboard.dismiss(),
     giveSelectionFeedback() {
       const { hapticsEnabled, motionMode } = getAppPreferencesSnapshot();

@@ -1,6 +1,6 @@
 import type { DocumentNode } from "@velmora/format";
 import { AlertLine, ConfirmedTextInput, fieldLook, font, useOperationRunner } from "@velmora/ui";
-import { memo, useState } from "react";
+import { memo, useLayoutEffect, useState } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import { InspectorTabs } from "./InspectorTabs";
 import type { DraftInputs, ExtrasInputs, InspectorTab } from "./inspectorProps";
@@ -19,10 +19,15 @@ export const NodeInspectorContent = memo(function NodeInspectorContent(
   props: NodeInspectorContentProps,
 ) {
   const { error, setError, report } = useOperationRunner();
-  const { frame, node, compact, docked } = props;
+  const { frame, node, compact, docked, fieldDrafts } = props;
   // It takes all the height it is allowed, so that the tabs stay in place from tab to tab.
   const { height } = useWindowDimensions();
   const [tab, setTab] = useState<InspectorTab>("content");
+  const id = node?.id;
+  // A speaker note that was recovered is shown at once.
+  useLayoutEffect(() => {
+    if (id && fieldDrafts.textOf({ kind: "speakerNote", id }) !== undefined) setTab("stage");
+  }, [fieldDrafts, id]);
   const testId = testIds(props.suppressTestIds);
   const look = fieldLook(frame);
   return (
@@ -68,7 +73,7 @@ export const NodeInspectorContent = memo(function NodeInspectorContent(
             readonly={props.readonly}
             noteFormat={props.noteFormat}
             assetDataUris={props.assetDataUris}
-            openFields={props.openFields}
+            fieldDrafts={fieldDrafts}
             suppressTestIds={props.suppressTestIds}
             onChangeNoteFormat={props.onChangeNoteFormat}
             onCommitBeforeAction={props.onCommitBeforeAction}

@@ -2,7 +2,7 @@ import type { DocumentNode, EngineDocument, GroupRef, NoteFormat } from "@velmor
 import type { AppActions, AppModel } from "@velmora/model";
 import type { ConfirmedTextInputHandle, PresentationFrame } from "@velmora/ui";
 import type { RefObject } from "react";
-import type { OpenField } from "../dialogs/fieldDrafts";
+import type { FieldDrafts } from "../dialogs/fieldDrafts";
 import type { MarkdownInsertMode, NoteSelection } from "./markdownToolbar";
 
 export type InspectorTab = "content" | "style" | "stage";
@@ -41,7 +41,7 @@ export interface ExtrasInputs extends SharedInputs {
   actions: AppActions;
   assetDataUris?: AppModel["assetDataUris"];
   /** The fields that save by themselves enter here, so that a commit takes their text along. */
-  openFields: Set<OpenField>;
+  fieldDrafts: FieldDrafts;
   /** Saves the draft without closing, and tells whether that worked. */
   onCommitBeforeAction: () => Promise<boolean>;
   onSelectNodeById: (nodeId: string) => void;

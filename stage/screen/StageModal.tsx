@@ -1,4 +1,5 @@
 import { resolveScenePalette, type StagePayload } from "@velmora/format";
+import { getOrCreateStageTextsCell } from "@velmora/storage";
 import { AnimatedFullscreenStage } from "@velmora/ui";
 import {
   useImperativeHandle,
@@ -40,6 +41,7 @@ function useStageSession(owner: StageModalProps, stage: StagePayload) {
     [session, stage, owner.visible],
   );
   useLayoutEffect(() => session.hide, [session]);
+  useLayoutEffect(() => getOrCreateStageTextsCell(stage.documentId).hold(), [stage.documentId]);
   useImperativeHandle(
     owner.ref,
     () => ({ dismiss: session.dismiss, hasOpenSheet: () => session.store.get().sheet !== null }),

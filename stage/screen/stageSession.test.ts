@@ -1,6 +1,9 @@
 import { type AppActions, failure } from "@velmora/model";
+import { getOrCreateStageTextsCell } from "@velmora/storage";
 import { expect, test, vi } from "vitest";
 import { startDevice, succeeds } from "@/tests/support/device";
+import { MemoryStore } from "@/tests/support/memoryStore";
+import { attachKeyValueStore } from "@/tests/support/platform/keyValueStore";
 import { draftText } from "../studio/drafts";
 import { createStageSession } from "./stageSession";
 import { focusOf } from "./stageState";
@@ -185,4 +188,18 @@ test("a read-only stage changes nothing, but exports", async () => {
 
   await studio.onExport({ format: "stage-json", audienceBuild: true });
   expect(state().notice).toMatch(/^已导出 .+\.json$/);
+});
+
+test("typed text is on the device without the engine, and is there again in the next process", async () => {
+  const store = new MemoryStore();
+  attachKeyValueStore(store);
+  const { host, session, target, reopen } = await openStage();
+  const stage = await reopen();
+  session.drafts.change(target("设计"), "还没保存");
+  await getOrCreateStageTextsCell(stage.documentId).flush();
+
+  vi.resetModules();
+  (await import("@/tests/support/platform/keyValueStore")).attachKeyValueStore(store);
+  const next = (await import("./stageSession")).createStageSession(stage, () => host);
+  await expect.poll(() => draftText(next.store.get(), target("设计"))).toBe("还没保存");
 });

@@ -1,6 +1,7 @@
 import { createSerialQueue, type StageCommand } from "@velmora/format";
+import { getOrCreateStageTextsCell } from "@velmora/storage";
 import type { ConfirmedTextInputHandle } from "@velmora/ui";
-import { type StageState, stageKeyOf } from "../screen/stageState";
+import type { StageState } from "../screen/stageState";
 import { COMMAND_TASK, type StageStore } from "../screen/stageStore";
 
 /** A block's text or, without a block, the scene's speaker notes. */
@@ -14,9 +15,6 @@ export interface Draft extends DraftTarget {
 }
 
 type InputRef = { current: ConfirmedTextInputHandle | null };
-
-/** Text that could not be saved outlives its screen, and is there again at the next opening. */
-const unsavedByStage = new Map<string, Draft[]>();
 
 const sameTarget = (a: DraftTarget, b: DraftTarget) =>
   a.sceneId === b.sceneId && a.blockId === b.blockId;
@@ -46,10 +44,17 @@ export function createDrafts(store: StageStore) {
   // Leaving a field and leaving its scene both save, and must not send one text twice.
   const inTurn = createSerialQueue();
 
+  /** Text that is not saved outlives its screen and the process, and is there at the next opening. */
+  const journal = () => getOrCreateStageTextsCell(store.get().stage.documentId);
+
   function keep(drafts: Draft[]) {
-    const key = stageKeyOf(store.get().stage);
-    if (drafts.length > 0) unsavedByStage.set(key, drafts);
-    else unsavedByStage.delete(key);
+    const { sheetId } = store.get().stage;
+    const others = journal()
+      .getSnapshot()
+      .value.filter((kept) => kept.sheetId !== sheetId);
+    journal().write([...others, ...drafts.map((draft) => ({ ...draft, sheetId }))], {
+      silent: true,
+    });
     store.update({ drafts });
   }
 
@@ -86,8 +91,18 @@ export function createDrafts(store: StageStore) {
     await inTurn(() => save(wanted));
   }
 
+  function showKept() {
+    const { sheetId } = store.get().stage;
+    store.update({
+      drafts: journal()
+        .getSnapshot()
+        .value.filter((kept) => kept.sheetId === sheetId),
+    });
+  }
+
   function recall() {
-    store.update({ drafts: unsavedByStage.get(stageKeyOf(store.get().stage)) ?? [] });
+    showKept();
+    if (!journal().getSnapshot().ready) void journal().start().then(showKept);
   }
 
   recall();

@@ -9,6 +9,7 @@ import {
   PHONE,
   press,
   pressTopic,
+  stored,
   TABLET,
   topic,
   typeTitle,
@@ -25,26 +26,6 @@ async function expectOutline(page: Page, titles: string[]) {
 async function reopen(page: Page, title?: string) {
   await page.reload();
   await openMap(page, title);
-}
-
-/** Waits until the device has stored this text anywhere. */
-async function stored(page: Page, text: string) {
-  const readAll = async () => {
-    const settled = <T>(request: IDBRequest<T>) =>
-      new Promise<T>((resolve) =>
-        request.addEventListener("success", () => resolve(request.result)),
-      );
-    const values: unknown[] = [];
-    for (const { name = "" } of await indexedDB.databases()) {
-      const database = await settled(indexedDB.open(name));
-      for (const store of database.objectStoreNames) {
-        values.push(await settled(database.transaction(store).objectStore(store).getAll()));
-      }
-      database.close();
-    }
-    return JSON.stringify(values);
-  };
-  await expect.poll(async () => (await page.evaluate(readAll)).includes(text)).toBe(true);
 }
 
 test("a map is built from the keyboard bar, renamed, and there after a reload", async ({

@@ -1,14 +1,20 @@
 import { expect, type Page, test } from "@playwright/test";
 import {
+  chooseFromTopicMenu,
   createMap,
+  leaveMap,
+  libraryEntry,
   openApp,
   openMap,
   PHONE,
   press,
   pressTopic,
   reopenMap,
+  shareSeedReadOnly,
+  stored,
   topic,
 } from "../support/app";
+import { failEngine, stallEngine } from "../support/engineFaults";
 
 test.use({ viewport: PHONE });
 
@@ -39,6 +45,8 @@ test("a thought captured on a full disk can be saved from the library", async ({
   await makeRoom();
   await press(page, "jor-home-save-retry");
   await expect(page.getByTestId("jor-home-save-error-banner")).toHaveCount(0);
+  await press(page, "jor-quick-capture");
+  await expect(page.getByTestId("jor-capture-title-input")).toHaveValue("");
   await page.reload();
   await openMap(page, "收件箱");
   await expect(topic(page, "别丢了我")).toBeVisible();
@@ -59,4 +67,90 @@ test("what is being typed outlives a reload of the engine's page", async ({ page
   await expect(page.getByTestId("jor-node-input")).toHaveCount(0);
   await reopenMap(page, "中心主题");
   await expect(topic(page, "正在输入")).toBeVisible();
+});
+
+test("a new map that a retry has saved is listed", async ({ page }) => {
+  await openApp(page);
+  await expect(page.getByTestId("jor-new")).toBeEnabled();
+  const makeRoom = await fillDisk(page);
+  await press(page, "jor-new");
+  await expect(page.getByTestId("jor-home-save-retry")).toBeVisible();
+  await makeRoom();
+  await press(page, "jor-home-save-retry");
+  await expect(libraryEntry(page, "中心主题")).toBeVisible();
+  await openMap(page, "中心主题");
+});
+
+async function inspectGoal(page: Page) {
+  await openMap(page);
+  await pressTopic(page, "目标");
+  await chooseFromTopicMenu(page, "jor-properties");
+}
+
+for (const way of ["jor-sheet-done", "jor-save-retry"]) {
+  test(`a note outlives the engine, by way of ${way}`, async ({ page }) => {
+    await openApp(page);
+    await inspectGoal(page);
+    await page.getByTestId("jor-note-input").fill("别丢了我");
+    await failEngine(page);
+    await expect(page.getByTestId("jor-save-retry")).toBeVisible();
+    await press(page, way);
+    await expect(page.getByTestId("jor-save-retry")).toHaveCount(0);
+    if (way === "jor-save-retry") await press(page, "jor-sheet-cancel");
+    await expect(page.getByTestId("jor-editor-sheet")).toHaveCount(0);
+    await reopenMap(page);
+    await expect(topic(page, "目标")).toContainText("别丢了我");
+  });
+}
+
+test("a read-only map gets a new engine, and can be left without one", async ({ page }) => {
+  await openApp(page);
+  await expect(page.getByTestId("jor-new")).toBeEnabled();
+  await shareSeedReadOnly(page);
+  await page.reload();
+  await page.getByRole("button", { name: "与我共享" }).click();
+  await openMap(page);
+  await failEngine(page);
+  await press(page, "jor-save-retry");
+  await expect(page.getByTestId("jor-error-banner")).toHaveCount(0);
+  await failEngine(page);
+  await expect(page.getByTestId("jor-error-banner")).toBeVisible();
+  await leaveMap(page);
+  await openMap(page);
+});
+
+test("an engine that hangs is replaced by the retry, and the title is saved", async ({ page }) => {
+  await page.clock.install();
+  await openApp(page);
+  await openMap(page);
+  await press(page, "jor-add-child");
+  await page.getByTestId("jor-node-input").fill("等到了");
+  await stallEngine(page);
+  for (const button of ["jor-node-done", "jor-save-retry"]) {
+    await press(page, button);
+    await expect(page.getByRole("status", { name: "正在保存" })).toBeAttached();
+    await page.clock.fastForward(15_000);
+  }
+  await expect(topic(page, "等到了")).toBeVisible();
+  await leaveMap(page);
+});
+
+test("a speaker note outlives the process without the engine's help", async ({ page }) => {
+  const note = page.getByTestId("jor-stage-private-note-input");
+  await openApp(page);
+  await inspectGoal(page);
+  await press(page, "jor-inspector-tab-stage");
+  await stallEngine(page);
+  await note.fill("只给自己看");
+  await stored(page, "只给自己看");
+  await page.reload();
+  await openMap(page);
+  await expect(page.getByTestId("jor-recovery-banner")).toContainText("只给自己看");
+  await press(page, "jor-restore-draft");
+  await expect(note).toHaveValue("只给自己看");
+  await press(page, "jor-sheet-done");
+  await expect(page.getByTestId("jor-editor-sheet")).toHaveCount(0);
+
+  await reopenMap(page);
+  await expect(page.getByTestId("jor-recovery-banner")).toHaveCount(0);
 });

@@ -107,3 +107,23 @@ export async function shareSeedReadOnly(page: Page): Promise<void> {
     await new Promise((resolve) => transaction.addEventListener("complete", resolve));
   }, entries);
 }
+
+/** Waits until the device has stored this text anywhere. */
+export async function stored(page: Page, text: string) {
+  const readAll = async () => {
+    const settled = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve) =>
+        request.addEventListener("success", () => resolve(request.result)),
+      );
+    const values: unknown[] = [];
+    for (const { name = "" } of await indexedDB.databases()) {
+      const database = await settled(indexedDB.open(name));
+      for (const store of database.objectStoreNames) {
+        values.push(await settled(database.transaction(store).objectStore(store).getAll()));
+      }
+      database.close();
+    }
+    return JSON.stringify(values);
+  };
+  await expect.poll(async () => (await page.evaluate(readAll)).includes(text)).toBe(true);
+}

@@ -22,6 +22,7 @@ export async function openEditor(device: Device, options: EditorOptions = {}) {
       liveModel: device.liveModel,
       view: storage.getOrCreateViewCell(id),
       journal: storage.getOrCreateJournalCell(id),
+      fields: storage.getOrCreateFieldsCell(id),
       dismissKeyboard() {},
       giveSelectionFeedback() {},
       isTextInputFocused: () => false,

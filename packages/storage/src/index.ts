@@ -5,6 +5,7 @@ export * from "./imageStore";
 export * from "./localState/captureDraft";
 export * from "./localState/documentCells";
 export { type EditorDraft, MAX_LOCAL_TEXT_CHARS } from "./localState/draftJournal";
+export type { FieldText } from "./localState/fieldJournals";
 export type { ViewStateValue } from "./localState/viewState";
 export * from "./personalMethodStore";
 export * from "./preferences";

@@ -30,6 +30,7 @@ export function beginEditing(editor: Editor, { id, title }: DocumentNode): void 
 export async function commitEditing(editor: Editor, options: CommitOptions = {}): Promise<boolean> {
   const edit = editor.now.editing;
   if (!edit) return true;
+  if (!editor.now.handingOver) editor.set({ typeAhead: null });
 
   // The field is gone when a collaborator has moved the topic out of sight.
   const text = (await editor.refs.nodeInput.current?.endEditing()) ?? edit.text;
@@ -51,34 +52,6 @@ export async function commitEditing(editor: Editor, options: CommitOptions = {})
 export async function finishEditing(editor: Editor): Promise<void> {
   if (editor.now.editing) await editor.run(() => commitEditing(editor));
 }
-
-/**
- * Runs a task that leads to the editing of a topic, whose id it resolves to. The chrome stays in
- * its editing form meanwhile.
- */
-export function handOverEditing(editor: Editor, task: () => Promise<string | undefined>) {
-  return editor.run(async () => {
-    editor.set({ handingOver: true, pendingEditNodeId: null });
-    let nodeId: string | undefined;
-    try {
-      nodeId = await task();
-    } finally {
-      editor.set(nodeId ? { pendingEditNodeId: nodeId } : { handingOver: false });
-    }
-  });
-}
-
-/** Waits for the end of the task, because a field that appears while busy cannot take the focus. */
-export const editPendingNode: Reaction = {
-  on: (now) => [now.pendingEditNodeId, now.nodesById, now.running],
-  run(editor) {
-    const { pendingEditNodeId, nodesById, running } = editor.now;
-    if (!pendingEditNodeId || running) return;
-    const node = nodesById.get(pendingEditNodeId);
-    editor.set({ handingOver: false, ...(node && { pendingEditNodeId: null }) });
-    if (node) beginEditing(editor, node);
-  },
-};
 
 /** An edit whose topic or whose right to edit has gone could never be committed. */
 export const setAsideStrandedEdit: Reaction = {

@@ -44,6 +44,12 @@ function act(editor: Editor, press: KeyPress): boolean {
   return editor.now.editing ? press.key === "Tab" : runShortcut(editor, press);
 }
 
+/** While no key is ahead of it, text goes to the field that holds the focus through a hand-over. */
+function isTypedAhead({ now, host }: Editor, press: KeyPress): boolean {
+  const listening = now.typeAhead !== null && !now.typeAhead.deaf && host.isTextInputFocused();
+  return listening && now.heldKeys.length === 0 && isText(press);
+}
+
 function mustWait(editor: Editor, press: KeyPress): boolean {
   const { busy, heldKeys, editing } = editor.now;
   if (keysAreTaken(editor)) return false;
@@ -56,8 +62,10 @@ function mustWait(editor: Editor, press: KeyPress): boolean {
 
 /** True when the key was the editor's, so that the platform should do nothing more with it. */
 export function handleHardwareShortcut(editor: Editor, press: KeyPress): boolean {
-  if (isCovered(editor)) return false;
+  if (isCovered(editor) || isTypedAhead(editor, press)) return false;
   if (!mustWait(editor, press)) return act(editor, press);
+  const { typeAhead } = editor.now;
+  if (typeAhead && isText(press)) editor.set({ typeAhead: { ...typeAhead, deaf: true } });
   // A key that stays down must not go on deleting after it has been let go.
   if (!press.repeat) editor.set({ heldKeys: [...editor.now.heldKeys, press] });
   return true;

@@ -61,7 +61,7 @@ export function goBack(editor: Editor): Promise<boolean> {
   return editor.run(async () => {
     const saved = await editor.ensureSaved();
     if (isBeyondSaving(editor.now)) {
-      await editor.host.journal.flush();
+      await Promise.all([editor.host.journal.flush(), editor.host.fields.flush()]);
     } else if (!saved || !(await commitEditing(editor)) || !(await commitSheet(editor))) {
       return false;
     }
@@ -79,6 +79,7 @@ export function retrySave(editor: Editor): Promise<boolean> {
       (engineFailed || (await commitEditing(editor))) &&
       (await commitSheet(editor, { close: false }));
     await host.journal.flush();
+    await host.fields.flush();
     await host.view.flush();
     return saved;
   });

@@ -4,10 +4,10 @@ import type { Editor, Reaction } from "../state/Editor";
 import { hasChanges, type PropertiesSheet } from "../state/editorState";
 import { insertIntoNote } from "./markdownInsertion";
 import { chooseNode } from "./selection";
-import { afterCommit, closeSheet, requestSheetClose, setSheet } from "./sheet";
+import { afterCommit, closeSheet, putAway, requestSheetClose, setSheet } from "./sheet";
 
 /** A first note is written in Markdown; an older one that names no format is plain text. */
-function sheetFor({ id, title, note = "", noteFormat: own }: DocumentNode): PropertiesSheet {
+export function sheetFor({ id, title, note = "", noteFormat: own }: DocumentNode): PropertiesSheet {
   const noteFormat = own ?? (note.trim() ? "plain" : "markdown");
   const baseline = { initialTitle: title, initialNote: note, initialNoteFormat: noteFormat };
   return { kind: "properties", id, title, note, noteFormat, ...baseline };
@@ -81,14 +81,18 @@ export function openGroupDetail(editor: Editor, group: GroupRef): Promise<void> 
   });
 }
 
-/** A properties sheet without changes shows its topic as it is now, and goes with it. */
+/** A properties sheet goes with its topic. Without changes it shows the topic as it is now. */
 export const followInspectedNode: Reaction = {
   on: (now) => [now.nodesById, now.sheet],
   run(editor) {
     const { sheet, nodesById } = editor.now;
-    if (sheet?.kind !== "properties" || hasChanges(sheet)) return;
+    if (sheet?.kind !== "properties") return;
     const node = nodesById.get(sheet.id);
-    if (!node) return closeSheet(editor);
+    if (!node) {
+      editor.host.dismissKeyboard();
+      return putAway(editor);
+    }
+    if (hasChanges(sheet)) return;
     const { title, note = "", noteFormat = sheet.noteFormat } = node;
     if (title !== sheet.title || note !== sheet.note || noteFormat !== sheet.noteFormat) {
       setSheet(editor, sheetFor(node));

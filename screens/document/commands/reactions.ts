@@ -2,11 +2,12 @@ import type { Editor } from "../state/Editor";
 import { resetForSheet } from "./camera";
 import { keepSelectionOnMatch, searchOtherSheets } from "./find";
 import { endFocusWithItsTopic } from "./focus";
-import { editPendingNode, setAsideStrandedEdit } from "./inlineEdit";
+import { editPendingNode, endTypeAheadWithTyping } from "./handOver";
+import { setAsideStrandedEdit } from "./inlineEdit";
 import { dropHeldKeysOnFailure, releaseHeldKey } from "./keys";
 import { closeEmptiedLayers, openAiDraft } from "./overlays";
 import { followInspectedNode } from "./properties";
-import { offerJournalDraft } from "./recovery";
+import { dropSettledFieldTexts, offerJournalDraft } from "./recovery";
 import { reportPresence, selectPendingNode, withdrawPresence } from "./selection";
 import { refreshOpenStage } from "./stage";
 
@@ -14,10 +15,12 @@ import { refreshOpenStage } from "./stage";
 export function startEditor(editor: Editor): () => void {
   return editor.start([
     offerJournalDraft,
+    dropSettledFieldTexts,
     resetForSheet,
     endFocusWithItsTopic(),
     setAsideStrandedEdit,
     editPendingNode,
+    endTypeAheadWithTyping,
     selectPendingNode,
     followInspectedNode,
     closeEmptiedLayers,

@@ -1,11 +1,13 @@
-// Input that the journal kept and the document never got.
-import type { EditorDraft } from "@velmora/storage";
+// Input that the journals kept and the document never got.
+import type { EditorDraft, FieldText } from "@velmora/storage";
+import { GROUP_NAMES } from "../../dialogs/groupEdits";
 import type { Editor, Reaction } from "../state/Editor";
+import { isWorthOffering, storedTextOf } from "../state/fieldTexts";
 import type { EditorSnapshot } from "../state/snapshot";
-import { setEditing } from "./inlineEdit";
-import { showProperties } from "./properties";
+import { commitEditing, setEditing } from "./inlineEdit";
+import { sheetFor, showProperties } from "./properties";
 import { chooseNode } from "./selection";
-import { setSheet } from "./sheet";
+import { commitSheet, setSheet } from "./sheet";
 
 type Draft = NonNullable<EditorDraft>;
 
@@ -30,37 +32,90 @@ export const offerJournalDraft: Reaction = {
   },
 };
 
-export function draftText(draft: Draft): string {
-  if (draft.kind === "node") return draft.text;
+/** Not before the document is stored: until then the draft may be the only copy on the device. */
+export const dropSettledFieldTexts: Reaction = {
+  on: (now) => [now.strandedTexts.length, now.nodesById, now.model.saveState, now.typeAhead],
+  run({ now, fieldDrafts }) {
+    if (now.model.saveState !== "saved" || now.typeAhead) return;
+    for (const draft of now.strandedTexts) {
+      if (!isWorthOffering(draft, now)) fieldDrafts.discard(draft);
+    }
+  },
+};
+
+export function draftText(draft: Draft | FieldText): string {
+  if ("text" in draft) return draft.text;
   return draft.kind === "title" ? draft.title : `${draft.title}\n${draft.note}`;
 }
 
-const NODE_GONE = {
-  node: "原节点已不存在。上次输入仍已保留，请先复制后再丢弃。",
-  properties: "原节点已不存在，上次输入仍已保留。",
-};
+function isFieldText(draft: Draft | FieldText): draft is FieldText {
+  return draft.kind !== "node" && "text" in draft;
+}
 
-/** A draft names no sheet, and a document opens on its first. Stays put when none has the topic. */
-async function turnToSheetOf(editor: Editor, nodeId: string): Promise<boolean> {
+function hasItsSubject(draft: Draft | FieldText, now: EditorSnapshot): boolean {
+  if (isFieldText(draft)) return storedTextOf(draft, now) !== undefined;
+  return draft.kind === "title" || now.nodesById.has(draft.id);
+}
+
+function subjectGone({ kind }: Draft | FieldText): string {
+  if (kind === "properties") return "原节点已不存在，上次输入仍已保留。";
+  const subject = kind === "boundary" || kind === "summary" ? GROUP_NAMES[kind] : "节点";
+  return `原${subject}已不存在。上次输入仍已保留，请先复制后再丢弃。`;
+}
+
+/** A draft names no sheet, and a document opens on its first. Stays put when none has its subject. */
+async function turnToSheetOf(editor: Editor, draft: Draft | FieldText): Promise<boolean> {
   const { sheets, activeSheetId } = editor.now.document;
   const select = (sheetId: string) => editor.step(editor.actions.selectSheet(sheetId));
   for (const { id } of sheets.filter((sheet) => sheet.id !== activeSheetId)) {
     if (!(await select(id))) return false;
-    if (editor.now.nodesById.has(nodeId)) return true;
+    if (hasItsSubject(draft, editor.now)) return true;
   }
   return editor.now.document.activeSheetId === activeSheetId || select(activeSheetId);
 }
 
+async function addTopicFor(editor: Editor, { kind, id }: FieldText): Promise<string | undefined> {
+  let nodeId: string | undefined;
+  await editor.run(async () => {
+    if (!(await editor.ensureSaved())) return;
+    const { addChild, addSibling } = editor.actions;
+    nodeId = (await editor.resultOf(kind === "child" ? addChild(id) : addSibling(id)))?.nodeId;
+  });
+  return nodeId;
+}
+
+/** A field that opens takes up its draft by itself. A title moves into the edit of its topic. */
+async function restoreFieldText(editor: Editor, draft: FieldText): Promise<void> {
+  const { kind, id, text } = draft;
+  if (kind === "boundary" || kind === "summary") {
+    return editor.set({ selectedGroup: { kind, id } });
+  }
+  const nodeId = kind === "child" || kind === "sibling" ? await addTopicFor(editor, draft) : id;
+  const node = nodeId && editor.now.nodesById.get(nodeId);
+  if (!node) return;
+  if (kind === "speakerNote") return showProperties(editor, sheetFor(node));
+  chooseNode(editor, node.id);
+  setEditing(editor, { id: node.id, text, initial: node.title });
+  editor.fieldDrafts.discard(draft);
+}
+
 export async function restoreInput(editor: Editor): Promise<void> {
-  const { recovery: draft, readonly } = editor.now;
+  const { recovery: draft, readonly, editing, sheet } = editor.now;
   if (!draft || readonly) return;
-  if (draft.kind !== "title" && !editor.now.nodesById.has(draft.id)) {
-    if (!(await editor.run(() => turnToSheetOf(editor, draft.id)))) return;
-    if (!editor.now.nodesById.has(draft.id)) return editor.set({ notice: NODE_GONE[draft.kind] });
+  // The text of a field can be stranded while something else is being typed.
+  if (editing || sheet) {
+    const makeWay = async () => (await commitEditing(editor)) && commitSheet(editor);
+    if (!(await editor.run(makeWay))) return;
+  }
+  if (!hasItsSubject(draft, editor.now)) {
+    if (!(await editor.run(() => turnToSheetOf(editor, draft)))) return;
+    if (!hasItsSubject(draft, editor.now)) return editor.set({ notice: subjectGone(draft) });
   }
 
   editor.set({ recovery: null, notice: "" });
-  if (draft.kind === "title") {
+  if (isFieldText(draft)) {
+    await restoreFieldText(editor, draft);
+  } else if (draft.kind === "title") {
     setSheet(editor, draft);
   } else if (draft.kind === "node") {
     chooseNode(editor, draft.id);
@@ -74,6 +129,11 @@ export async function restoreInput(editor: Editor): Promise<void> {
 
 export function discardRecovery(editor: Editor): Promise<boolean> {
   return editor.run(async () => {
+    const { recovery } = editor.now;
+    if (recovery && isFieldText(recovery)) {
+      editor.fieldDrafts.discard(recovery);
+      return editor.host.fields.flush();
+    }
     editor.host.journal.write(null);
     await editor.host.journal.flush();
     editor.set({ recovery: null });

@@ -69,14 +69,8 @@ async function sendProperties(editor: Editor, sheet: PropertiesSheet): Promise<b
   return editor.step(editor.actions.setNodeNote(id, note, format));
 }
 
-/** The inspector's own fields, such as the speaker note. They show their failures themselves. */
-async function flushOpenFields(editor: Editor): Promise<boolean> {
-  const saved = await Promise.all([...editor.refs.openFields].map((field) => field.flush()));
-  return saved.every(Boolean);
-}
-
-function sheetHoldsInput({ now, refs }: Editor): boolean {
-  return hasChanges(now.sheet) || [...refs.openFields].some((field) => field.hasUnsentText());
+function sheetHoldsInput({ now, fieldDrafts }: Editor): boolean {
+  return hasChanges(now.sheet) || fieldDrafts.openFieldsHoldUnsentText();
 }
 
 function withNewBaseline(sheet: FormSheet): FormSheet {
@@ -86,7 +80,7 @@ function withNewBaseline(sheet: FormSheet): FormSheet {
 }
 
 /** Closes a sheet that has nothing to send. What was typed and cannot be sent is kept. */
-function putAway(editor: Editor): void {
+export function putAway(editor: Editor): void {
   const { sheet } = editor.now;
   if (isForm(sheet) && hasChanges(sheet)) editor.set({ sheet: null, recovery: sheet });
   else closeSheet(editor);
@@ -104,7 +98,9 @@ export async function commitSheet(
   }
 
   const sheet = await readSheetNative(editor, open);
-  if (!(await editor.ensureSaved()) || !(await flushOpenFields(editor))) return false;
+  if (!(await editor.ensureSaved())) return false;
+  // The inspector's own fields, such as the speaker note, show their failures themselves.
+  if (!(await editor.fieldDrafts.flushOpenFields())) return false;
   const sending = sheet.kind === "title" ? sendTitle(editor, sheet) : sendProperties(editor, sheet);
   if (!(await sending) || !(await editor.ensureSaved())) return false;
 

@@ -2,8 +2,9 @@ import type { DocumentNode, Point } from "@velmora/format";
 import type { Editor } from "../state/Editor";
 import { type ActionsSheet, hasChanges } from "../state/editorState";
 import { canHaveSibling } from "../state/status";
-import { beginEditing, commitEditing, handOverEditing } from "./inlineEdit";
-import { type Operation, perform, performAndSelect } from "./operations";
+import { handOverEditing } from "./handOver";
+import { beginEditing, commitEditing } from "./inlineEdit";
+import { perform, performAndSelect } from "./operations";
 import { openPropertiesForNodeId } from "./properties";
 import { chooseNode } from "./selection";
 import { afterCommit, closeSheet, commitInput, commitSheet, setSheet } from "./sheet";
@@ -28,7 +29,7 @@ export async function editNode(editor: Editor, node: DocumentNode | undefined): 
   const { readonly, locked, editing, sheet } = editor.now;
   if (!node || readonly || locked || editing?.id === node.id) return;
   if (editing || hasChanges(sheet)) {
-    await handOverEditing(editor, async () =>
+    await handOverEditing(editor, { kind: "topic", id: node.id }, async () =>
       (await makeWayForEditing(editor)) ? node.id : undefined,
     );
     return;
@@ -37,25 +38,38 @@ export async function editNode(editor: Editor, node: DocumentNode | undefined): 
   beginEditing(editor, editor.now.nodesById.get(node.id) ?? node);
 }
 
-async function addAndEdit(editor: Editor, add: Operation): Promise<void> {
+async function addAndEdit(editor: Editor, kind: "child" | "sibling", id: string): Promise<void> {
   if (editor.now.readonly || editor.now.recovery) return;
-  await handOverEditing(editor, async () => {
+  await handOverEditing(editor, { kind, id }, async () => {
     if (!(await makeWayForEditing(editor))) return undefined;
-    const result = await editor.resultOf(add(editor.actions));
-    if (result) editor.host.giveSelectionFeedback();
-    return result?.nodeId;
+    const { actions, now: before } = editor;
+    const result = await editor.resultOf(
+      kind === "child" ? actions.addChild(id) : actions.addSibling(id),
+    );
+    if (result) {
+      editor.host.giveSelectionFeedback();
+      return result.nodeId;
+    }
+    // When only the write failed, the topic is on screen, and takes what was typed for it.
+    const { document, typeAhead } = editor.now;
+    const [added, another] = document.nodes.filter((node) => !before.nodesById.has(node.id));
+    const isOurs =
+      added &&
+      !another &&
+      added.parentId === (kind === "child" ? id : before.nodesById.get(id)?.parentId);
+    return typeAhead?.text && isOurs ? added.id : undefined;
   });
 }
 
 export async function addChild(editor: Editor): Promise<void> {
   const node = editor.now.commandNode;
-  if (node) await addAndEdit(editor, (actions) => actions.addChild(node.id));
+  if (node) await addAndEdit(editor, "child", node.id);
 }
 
 export async function addSibling(editor: Editor): Promise<void> {
   const node = editor.now.commandNode;
   if (!node || !canHaveSibling(editor.now, node)) return;
-  await addAndEdit(editor, (actions) => actions.addSibling(node.id));
+  await addAndEdit(editor, "sibling", node.id);
 }
 
 export async function deleteSelected(editor: Editor, node: DocumentNode): Promise<void> {

@@ -103,7 +103,13 @@ function TopicDialogs(screen: EditorProps) {
       </DialogMount>
       <DialogMount screen={screen} subject={now.selectedGroup} clears="selectedGroup">
         {(dialog, group) => (
-          <GroupDetailSheet {...dialog} group={group} document={document} readonly={readonly} />
+          <GroupDetailSheet
+            {...dialog}
+            group={group}
+            fieldDrafts={editor.fieldDrafts}
+            document={document}
+            readonly={readonly}
+          />
         )}
       </DialogMount>
     </>

@@ -1,11 +1,15 @@
 import { createObservable, type EngineDocument, type Observable } from "@velmora/format";
 import type { ActionSuccess, AppActions, AppModel, Outcome } from "@velmora/model";
-import type { getOrCreateJournalCell, getOrCreateViewCell } from "@velmora/storage";
+import type {
+  getOrCreateFieldsCell,
+  getOrCreateJournalCell,
+  getOrCreateViewCell,
+} from "@velmora/storage";
 import type { ConfirmedTextInputHandle } from "@velmora/ui";
 import { isLargeNativeMap } from "@/map/minimap/largeMap";
 import type { NativeMapViewportHandle } from "@/map/viewport/types";
 import type { StageModalHandle } from "@/stage/screen/screenProps";
-import type { OpenField } from "../../dialogs/fieldDrafts";
+import { createFieldDrafts, type FieldDrafts } from "../../dialogs/fieldDrafts";
 import { type EditorState, INITIAL_EDITOR_STATE } from "./editorState";
 import { guardReadOnly } from "./readOnlyGuard";
 import {
@@ -23,6 +27,7 @@ export interface EditorHost {
   liveModel: LiveModel;
   view: ReturnType<typeof getOrCreateViewCell>;
   journal: ReturnType<typeof getOrCreateJournalCell>;
+  fields: ReturnType<typeof getOrCreateFieldsCell>;
   dismissKeyboard(): void;
   giveSelectionFeedback(): void;
   isTextInputFocused(): boolean;
@@ -63,11 +68,12 @@ export class Editor {
     propTitleInput: slot<ConfirmedTextInputHandle>(),
     noteInput: slot<ConfirmedTextInputHandle>(),
     noteSelection: { current: { start: 0, end: 0 } },
-    openFields: new Set<OpenField>(),
+    typeAheadInput: slot<{ restart(): void }>(),
     viewport: slot<NativeMapViewportHandle>(),
     stage: slot<StageModalHandle>(),
     locateSelection: slot<() => void>(),
   };
+  readonly fieldDrafts: FieldDrafts;
 
   private state: EditorState;
   private settings: EditorSettings;
@@ -85,6 +91,7 @@ export class Editor {
   ) {
     const size = { nodeCount: document.nodes.length, contentWidth: 0, contentHeight: 0 };
     this.state = { ...INITIAL_EDITOR_STATE, largeMap: isLargeNativeMap(size) };
+    this.fieldDrafts = createFieldDrafts(host.fields);
     this.settings = this.guarded(settings);
     this.snapshot = this.takeSnapshot();
   }
@@ -100,13 +107,13 @@ export class Editor {
   readonly getSnapshot = (): EditorSnapshot => this.snapshot;
   readonly subscribe = this.published.subscribe;
 
-  /** Follows the model and the two cells. Returns the function that stops the editor. */
+  /** Follows the model and the cells. Returns the function that stops the editor. */
   start(reactions: readonly Reaction[]): () => void {
-    const { liveModel, view, journal } = this.host;
+    const { liveModel, view, journal, fields } = this.host;
     const releases = [
-      ...[liveModel, view, journal].map((source) => source.subscribe(() => this.refresh())),
-      view.hold(),
-      journal.hold(),
+      ...[liveModel, view, journal, fields].map((source) => source.subscribe(() => this.refresh())),
+      this.fieldDrafts.subscribeStranded(() => this.refresh()),
+      ...[view, journal, fields].map((cell) => cell.hold()),
     ];
     this.watchers = reactions.map((reaction) => ({ reaction }));
     this.refresh();
@@ -176,14 +183,16 @@ export class Editor {
     if (model.document?.id === this.document.id) this.document = model.document;
     const view = this.host.view.getSnapshot();
     const journal = this.host.journal.getSnapshot();
+    const fields = this.host.fields.getSnapshot();
     return this.makeSnapshot({
       ...this.state,
       ...this.settings,
       model,
       document: this.document,
       viewState: view.value,
-      ready: view.ready && journal.ready,
-      cellError: journal.error ?? view.error,
+      ready: view.ready && journal.ready && fields.ready,
+      strandedTexts: this.fieldDrafts.stranded(),
+      cellError: journal.error ?? fields.error ?? view.error,
     });
   }
 

@@ -9,6 +9,7 @@ import type { ViewportPose } from "@velmora/geometry";
 import type { KeyPress } from "@velmora/platform/hardwareKeys";
 import type { EditorDraft } from "@velmora/storage";
 import type { InlineEdit } from "@/map/documentViewInputs";
+import type { FieldTarget } from "../../dialogs/fieldDrafts";
 import type { NoteViewMode } from "../../inspector/inspectorProps";
 
 /** A topic's menu or, without a topic, the document's. */
@@ -44,6 +45,16 @@ export type EditorOverlay =
   | { kind: "ai-branch" | "move" | "outline-paste"; nodeId: string }
   | { kind: "batch-move"; nodeIds: string[] };
 
+/** What is typed between the asking for a topic and the moment when its field has the focus. */
+export interface TypeAhead {
+  /** What the text is kept under, should the topic not come. */
+  target: FieldTarget;
+  text: string;
+  composing: boolean;
+  /** Text keys are being held, and Android types those into the focused field all the same. */
+  deaf?: boolean;
+}
+
 /** What the editor holds beside the document and its stored view state. */
 export interface EditorState {
   /** A task of the single-flight guard is under way. */
@@ -55,6 +66,7 @@ export interface EditorState {
   titleSelected: boolean;
   /** A topic is on its way to being edited. */
   handingOver: boolean;
+  typeAhead: TypeAhead | null;
   /** Hardware keys that came before the editor was ready for them, oldest first. */
   heldKeys: readonly KeyPress[];
   /** Input that is in the journal only, and waits for the user to continue or discard it. */
@@ -97,6 +109,7 @@ export const INITIAL_EDITOR_STATE: EditorState = {
   editing: null,
   titleSelected: false,
   handingOver: false,
+  typeAhead: null,
   heldKeys: [],
   recovery: null,
   pendingEditNodeId: null,
@@ -138,5 +151,6 @@ export function hasChanges(sheet: EditorSheet | null): boolean {
 
 /** The journal's entry for an inline edit: none while the text is as it was. */
 export function draftOfEdit(edit: InlineEdit | null): EditorDraft {
-  return edit && edit.text !== edit.initial ? { kind: "node", ...edit } : null;
+  if (!edit || edit.text === edit.initial) return null;
+  return { kind: "node", id: edit.id, text: edit.text, initial: edit.initial };
 }

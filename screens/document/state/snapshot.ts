@@ -1,7 +1,8 @@
 import type { DocumentNode, EngineDocument } from "@velmora/format";
 import type { AppActions, AppModel } from "@velmora/model";
-import type { ViewStateValue } from "@velmora/storage";
+import type { EditorDraft, FieldText, ViewStateValue } from "@velmora/storage";
 import type { EditorState } from "./editorState";
+import { isWorthOffering } from "./fieldTexts";
 import { findNodes, isInBranch, type NodesById, narrowToBranch } from "./tree";
 
 /** What the screen around the editor may change while it lives. */
@@ -15,13 +16,16 @@ interface Sources extends EditorState, EditorSettings {
   model: AppModel;
   document: EngineDocument;
   viewState: ViewStateValue;
-  /** The view state and the draft journal have been loaded. */
+  /** The view state and the journals have been loaded. */
   ready: boolean;
   cellError: string | undefined;
+  strandedTexts: readonly FieldText[];
 }
 
 /** The editor at one moment: its sources, and all that follows from them. */
-export interface EditorSnapshot extends Sources {
+export interface EditorSnapshot extends Omit<Sources, "recovery"> {
+  /** What the recovery banner offers: the journal's draft first, then the texts of fields in turn. */
+  recovery: EditorDraft | FieldText;
   readonly: boolean;
   busy: boolean;
   /** Busy, or a draft waits for its recovery: topics cannot be worked on. */
@@ -79,11 +83,18 @@ export function createSnapshotMaker() {
 
     const busy = sources.running || model.busy || model.saveState === "saving" || !sources.ready;
     const findMatches = matchesOf(document.nodes, sources.findOpen ? sources.findQuery : "");
+    // What is being typed ahead is on its way to its topic.
+    const stranded = sources.typeAhead ? [] : sources.strandedTexts;
+    const recovery =
+      sources.recovery ??
+      stranded.find((draft) => isWorthOffering(draft, { document, nodesById })) ??
+      null;
     return {
       ...sources,
+      recovery,
       readonly: document.readonly,
       busy,
-      locked: busy || sources.recovery !== null,
+      locked: busy || recovery !== null,
       typing: editing !== null || sources.handingOver,
       inspectorDocked: sources.canDockInspector && sources.sheet?.kind === "properties",
       nodesById,

@@ -82,7 +82,7 @@ function GroupCard({
 }: GroupsProps & { group: DocumentGroup }) {
   const ref = { kind, id: group.id };
   const stored = group.title ?? "";
-  const title = useFieldDraft(group.id, stored, saveTitle, props.openFields);
+  const title = useFieldDraft(props.fieldDrafts, ref, stored, saveTitle);
 
   async function saveTitle(typed: string) {
     const text = groupTitleOf(kind, typed) ?? stored;

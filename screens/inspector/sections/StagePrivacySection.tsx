@@ -33,7 +33,12 @@ export function useSpeakerNote(inspection: Inspection): FieldDraft {
     if (inspection.readonly) return false;
     return speakerNoteOf(text) === (stagePrivateNote ?? null) || savePrivacy(inspection, text);
   }
-  return useFieldDraft(id, stagePrivateNote ?? "", save, inspection.openFields);
+  return useFieldDraft(
+    inspection.fieldDrafts,
+    { kind: "speakerNote", id },
+    stagePrivateNote ?? "",
+    save,
+  );
 }
 
 export function StagePrivacySection({ note, ...inspection }: Inspection & { note: FieldDraft }) {

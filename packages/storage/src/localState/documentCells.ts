@@ -1,4 +1,5 @@
 import { createEditorDraftJournal } from "./draftJournal";
+import { createFieldJournal, createStageTextJournal } from "./fieldJournals";
 import { createDocumentViewState } from "./viewState";
 
 /** One cell per document for the life of the process, so each key has a single writer. */
@@ -13,12 +14,15 @@ function perDocument<Cell>(create: (documentId: string) => Cell) {
 
 export const getOrCreateViewCell = perDocument(createDocumentViewState);
 export const getOrCreateJournalCell = perDocument(createEditorDraftJournal);
+export const getOrCreateFieldsCell = perDocument(createFieldJournal);
+export const getOrCreateStageTextsCell = perDocument(createStageTextJournal);
 
-/** Loads both cells ahead of the screen that shows them. Never rejects. */
+/** Loads the editor's cells ahead of the screen that shows them. Never rejects. */
 export async function warmDocumentLocalState(documentId: string): Promise<void> {
   await Promise.all([
     getOrCreateViewCell(documentId).start(),
     getOrCreateJournalCell(documentId).start(),
+    getOrCreateFieldsCell(documentId).start(),
   ]);
 }
 
@@ -54,4 +58,5 @@ export function primeNewDocumentLocalState(
     void cell.flushQuietly();
   }
   getOrCreateJournalCell(documentId).primeFresh();
+  getOrCreateFieldsCell(documentId).primeFresh();
 }

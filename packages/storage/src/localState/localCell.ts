@@ -16,7 +16,7 @@ export interface LocalCellSnapshot<T> {
 }
 
 export interface LocalCellKind<T> {
-  kind: "view" | "draft" | "capture";
+  kind: "view" | "draft" | "fields" | "stage-texts" | "capture";
   initial: T;
   schema: v.GenericSchema<unknown, T>;
   maxRecordChars: number;

@@ -27,6 +27,12 @@ export function ConfirmedTextInput({ ref, ...props }: ConfirmedTextInputProps) {
   const [history] = useState(() => createTypedHistory(session, value));
 
   useLayoutEffect(() => history.reconcile(value), [history, value]);
+  // `autoFocus` may also be given later.
+  const mayAutoFocus = useRef(!props.autoFocus);
+  useLayoutEffect(() => {
+    if (props.autoFocus && mayAutoFocus.current) field.current?.focus();
+    mayAutoFocus.current = !props.autoFocus;
+  }, [props.autoFocus]);
   useEffect(() => session.dispose, [session]);
   useImperativeHandle(ref, () => {
     const blur = () => {

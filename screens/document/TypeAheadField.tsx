@@ -1,0 +1,56 @@
+import { TextField, type TextFieldInstance } from "@velmora/platform/TextField";
+import { useImperativeHandle, useLayoutEffect, useRef } from "react";
+import { StyleSheet } from "react-native";
+import { changeTypeAhead, leaveTypeAhead } from "./commands/handOver";
+import type { EditorProps } from "./editorProps";
+
+/** Out of sight, it takes what is typed while the next topic is on its way. */
+export function TypeAheadField({ editor, now }: EditorProps) {
+  const field = useRef<TextFieldInstance>(null);
+  const listening = now.typeAhead !== null;
+
+  useImperativeHandle(
+    editor.refs.typeAheadInput,
+    () => ({
+      restart() {
+        field.current?.clear();
+        field.current?.focus();
+      },
+    }),
+    [],
+  );
+  useLayoutEffect(() => {
+    if (!listening) field.current?.blur();
+  }, [listening]);
+
+  return (
+    <TextField
+      ref={field}
+      testID="jor-type-ahead"
+      aria-label="继续输入"
+      aria-hidden={!listening}
+      tabIndex={-1}
+      autoFocus={listening}
+      multiline
+      caretHidden
+      disableFullscreenUI
+      onChangeText={(text) => changeTypeAhead(editor, { text })}
+      onComposingChange={(composing) => changeTypeAhead(editor, { composing })}
+      onEndEditing={({ nativeEvent }) => leaveTypeAhead(editor, nativeEvent.text)}
+      style={styles.field}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  // In the middle, since an input method may show its candidates beside it.
+  field: {
+    position: "absolute",
+    top: "40%",
+    left: "40%",
+    width: 1,
+    height: 1,
+    opacity: 0,
+    pointerEvents: "none",
+  },
+});

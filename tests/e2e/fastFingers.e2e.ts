@@ -1,0 +1,107 @@
+import { expect, type Page, test } from "@playwright/test";
+import { openApp, openMap, press, pressTopic, reopenMap, topic } from "../support/app";
+import { failEngine, stallEngine } from "../support/engineFaults";
+
+const input = (page: Page) => page.getByTestId("jor-node-input");
+
+test.beforeEach(async ({ page }) => {
+  await openApp(page);
+  await openMap(page);
+  await pressTopic(page, "目标");
+});
+
+async function inputMethod(page: Page) {
+  const session = await page.context().newCDPSession(page);
+  return {
+    compose: (text: string) =>
+      session.send("Input.imeSetComposition", {
+        text,
+        selectionStart: text.length,
+        selectionEnd: text.length,
+      }),
+    commit: (text: string) => session.send("Input.insertText", { text }),
+  };
+}
+
+/** Asks for the next topic while a title is being typed, from an engine that does not answer yet. */
+async function askForNextTopic(page: Page, button: string) {
+  await page.keyboard.press("F2");
+  await expect(input(page)).toBeFocused();
+  await page.keyboard.insertText("愿景");
+  const resume = await stallEngine(page);
+  await press(page, button);
+  return resume;
+}
+
+for (const view of ["map", "outline"]) {
+  test(`words and a composition that are ahead of the new topic reach it once: ${view}`, async ({
+    page,
+  }) => {
+    if (view === "outline") await press(page, "jor-view-outline");
+    const ime = await inputMethod(page);
+    const resume = await askForNextTopic(page, "jor-keyboard-add-sibling");
+    await ime.compose("ni");
+    await ime.commit("你");
+    await page.keyboard.type("2");
+    await ime.compose("ha");
+    await resume();
+    await expect(input(page)).toHaveValue("你2ha");
+    await ime.compose("hao");
+    await ime.commit("好");
+    await expect(input(page)).toBeFocused();
+    await ime.commit("呀");
+    await expect(input(page)).toHaveValue("你2好呀");
+
+    await press(page, "jor-node-done");
+    await reopenMap(page);
+    for (const title of ["愿景", "你2好呀"]) await expect(topic(page, title)).toBeVisible();
+  });
+}
+
+test("a hand-over in the middle of a composition starts the next title afresh", async ({
+  page,
+}) => {
+  const ime = await inputMethod(page);
+  const resume = await askForNextTopic(page, "jor-keyboard-add-child");
+  await ime.compose("ok");
+  await resume();
+  await expect(input(page)).toHaveValue("ok");
+  await press(page, "jor-keyboard-add-sibling");
+  await ime.commit("下一个");
+  await expect(input(page)).toBeFocused();
+  await expect(input(page)).toHaveValue("下一个");
+  await expect(topic(page, "ok")).toBeVisible();
+});
+
+test("what was typed for a topic that did not come is offered", async ({ page }) => {
+  await askForNextTopic(page, "jor-keyboard-add-child");
+  await page.keyboard.insertText("别丢");
+  await failEngine(page);
+  await expect(page.getByTestId("jor-recovery-banner")).toContainText("别丢");
+  await press(page, "jor-restore-draft");
+  await expect(input(page)).toHaveValue("别丢");
+  await press(page, "jor-node-done");
+  for (const title of ["愿景", "别丢"]) await expect(topic(page, title)).toBeVisible();
+});
+
+test("a destructive row takes no touches for the length of a double tap", async ({ page }) => {
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  await page.getByTestId("jor-node-more").click({ force: true });
+  const row = page.getByTestId("jor-delete-node");
+  await expect(row).toHaveCSS("pointer-events", "none");
+  await page.clock.runFor(290);
+  await expect(row).toHaveCSS("pointer-events", "none");
+  await page.clock.resume();
+  await row.click();
+  await expect(topic(page, "目标")).toHaveCount(0);
+});
+
+test("bars that return before they have left still take touches", async ({ page }) => {
+  for (const key of ["F2", "Escape"]) await page.keyboard.press(key);
+  await expect(input(page)).toHaveCount(0);
+  await press(page, "jor-add-child");
+  await expect(input(page)).toBeFocused();
+  for (const key of ["Escape", "F2"]) await page.keyboard.press(key);
+  await press(page, "jor-keyboard-add-sibling");
+});

@@ -1,0 +1,23 @@
+// Makes the engine page of the running application misbehave.
+import type { Page } from "@playwright/test";
+
+function engineFrame(page: Page) {
+  const frame = page.frames()[1];
+  if (!frame) throw new Error("The engine page is not loaded");
+  return frame;
+}
+
+export async function failEngine(page: Page): Promise<void> {
+  await engineFrame(page).evaluate(`ReactNativeWebView.postMessage('{"event":"error"}')`);
+}
+
+/** Holds back every request to this page, as a paused activity does. Returns what lets them through. */
+export async function stallEngine(page: Page) {
+  const frame = engineFrame(page);
+  await frame.evaluate(`{
+    const answer = nativeEngineRequest, held = [];
+    nativeEngineRequest = (request) => held.push(request);
+    window.resume = () => { nativeEngineRequest = answer; held.forEach(answer); };
+  }`);
+  return () => frame.evaluate("resume()");
+}
