@@ -38,6 +38,19 @@ test("a picture that only a presentation uses is in the backup", async () => {
   expect((await plainBackupOf(device)).assets).toMatchObject([{ id }]);
 });
 
+test("an encrypted backup names what it leaves out, of what the device has", async () => {
+  expect((await backUp(await startDevice(), { password })).message).not.toContain("不包含");
+  const { device, id } = await furnishedDevice();
+  expect((await backUp(device, { password })).message).toContain("不包含分组、偏好设置；");
+
+  await succeeds(device.actions.toggleDocumentPin(id));
+  await succeeds(device.actions.createSheet());
+  await succeeds(device.actions.openOrCreateStage({ sheetId: device.document.activeSheetId }));
+  expect((await backUp(device, { password })).message).toContain(
+    "不包含分组、置顶、偏好设置、其他图页的 1 份演说稿；",
+  );
+});
+
 test("images that are missing or could not be listed are owned up to", async () => {
   const { device, assetId } = await furnishedDevice();
   device.page.refuse("listCatalogAssetIds");

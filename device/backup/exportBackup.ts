@@ -1,5 +1,6 @@
 import { utf8ByteLength } from "@velmora/format";
 import { type BackupOptions, type Core, failure, type Outcome } from "@velmora/model";
+import { activeCollections, DEFAULT_APP_PREFERENCES, isDocumentPinned } from "@velmora/storage";
 import { type FileShareRequest, shareExportFilePayload } from "../files";
 import { type CollectedBackup, collectBackup } from "./collect";
 import {
@@ -67,6 +68,21 @@ function webRecordsOf({ personalMethods, stageDrafts = [] }: MobileDeviceBackup)
   return records;
 }
 
+/** A sentence on what this device has and the web edition's form has no place for. */
+function omissionsOf(backup: MobileDeviceBackup): string {
+  const { records, libraryShelf: shelf, stageDrafts = [], preferences } = backup;
+  const furtherDrafts = stageDrafts.length - new Set(stageDrafts.map((one) => one.documentId)).size;
+  const defaults: Record<string, unknown> = DEFAULT_APP_PREFERENCES;
+  const omitted = [
+    shelf && activeCollections(shelf).length > 0 && "分组",
+    shelf && records.some(({ id }) => isDocumentPinned(shelf, id)) && "置顶",
+    Object.entries(preferences).some(([name, value]) => value !== defaults[name]) && "偏好设置",
+    furtherDrafts > 0 && `其他图页的 ${furtherDrafts} 份演说稿`,
+  ].filter(Boolean);
+  if (omitted.length === 0) return "";
+  return `。加密备份不包含${omitted.join("、")}；如需保留，请另行导出未加密备份。`;
+}
+
 /** The backup in the form that the web edition reads, if the engine can put it so. */
 async function buildPortableText(core: Core, backup: MobileDeviceBackup) {
   const { records, assets = [] } = backup;
@@ -97,7 +113,9 @@ async function exportEncrypted(core: Core, collected: CollectedBackup, password:
   const envelope = reply.ok && reply.extras?.encryptedBackupJson;
   if (!envelope) return failure(reply.message || "加密备份失败，请重试。");
 
-  const summary = summaryOf(collected, portable ? "（与网页端互通）" : "（本机扩展格式）");
+  const summary = portable
+    ? summaryOf(collected, "（与网页端互通）") + omissionsOf(collected.backup)
+    : summaryOf(collected, "（本机扩展格式）");
   return share(backupFile("encrypted", envelope), {
     launched: `已打开系统分享面板，请在目标应用中完成加密备份保存${summary}`,
     shared: `已导出加密备份 .velmora-backup${summary}`,

@@ -17,6 +17,7 @@ import {
   sharedMap,
   steppedDevice,
   syncedMap,
+  topicsInCloud,
   topicsOn,
 } from "@/tests/support/cloudDevices";
 import { serviceForTest } from "@/tests/support/cloudService";
@@ -256,6 +257,48 @@ describe.each(Object.entries(FORMS))("the %s form", (form, backupOf) => {
       }
     },
   );
+});
+
+test("maps keep their own times, so that backups of any form apply in the order they were made", async () => {
+  const source = await startDevice();
+  const id = await source.createMap("计划");
+  const version = async (title: string, options?: { password: string }) => {
+    await addTopic(source, title);
+    return { ...(await backUp(source, options)), record: recordOn(source, id) };
+  };
+  const first = await version("一", { password });
+  const second = await version("二", { password });
+  const third = await version("三");
+  const device = await startDevice();
+  for (const { text, record } of [first, second, third]) {
+    await succeeds(restore(device, text, { password }));
+    expect(recordOn(device, id).updatedAt).toBe(record.updatedAt);
+  }
+  expect(await topicsOn(device, id)).toHaveLength(3);
+
+  // An earlier build, or the web edition, tells only when the whole was exported.
+  const other = await startDevice();
+  const exportedAt = new Date(second.record.updatedAt).toISOString();
+  await succeeds(restore(other, { ...FORMS.web([second.record]), exportedAt }));
+  await succeeds(restore(other, FORMS.mobile([first.record])));
+  expect(await topicsOn(other, id)).toHaveLength(2);
+  await succeeds(restore(other, third.text));
+  expect(await topicsOn(other, id)).toHaveLength(3);
+});
+
+test.each([
+  ["changes", false],
+  ["brings back", true],
+])("a synced map that an old backup %s goes up with the next pass", async (_, evicted) => {
+  const { service, phone, tablet, id } = await sharedMap();
+  await addTopic(phone, "开发");
+  await addTopic(tablet, "测试");
+  await runPass(tablet);
+  if (evicted) await succeeds(tablet.core.runAction("restore", { records: [] }));
+  const exportedAt = "2020-01-01T00:00:00Z";
+  await succeeds(restore(tablet, { ...FORMS.web([recordOn(phone, id)]), exportedAt }));
+  await runPass(tablet);
+  expect(topicsInCloud(service, id)).toEqual(["开发", "测试", "设计"]);
 });
 
 test("a document that syncs with the account goes on syncing", async () => {

@@ -1,6 +1,7 @@
 // The backups of the web edition and of the cloud, whose documents the engine takes in one by one.
 import {
   type EnginePayload,
+  FiniteNumber,
   isRecord,
   JsonObject,
   NonEmptyText,
@@ -23,6 +24,7 @@ import {
 } from "./belongings";
 import { WEB_RECORD_NAMES } from "./formats";
 import { markLocalOnlyIds, mayStillArrive } from "./localOnly";
+import { timeToRecord } from "./syncMarks";
 import {
   emptyTally,
   FAILURES,
@@ -38,11 +40,20 @@ interface Incoming {
   id: string;
   /** Tried in order, until the engine can read one. */
   sources: Source[];
+  /** When it last changed, if the entry tells. */
+  updatedAt?: number;
 }
 
-async function importFirstReadable(core: Core, { id, sources }: Incoming) {
+/** Milliseconds, from a number or a date text. */
+const TimeSchema = v.union([
+  FiniteNumber,
+  v.pipe(v.string(), v.transform(Date.parse), FiniteNumber),
+]);
+
+async function importFirstReadable(core: Core, { id, sources }: Incoming, ownTime: number) {
+  const updatedAt = await timeToRecord(core, id, ownTime);
   for (const source of sources) {
-    const payload = { id, ...source, preserveNewerLocal: true };
+    const payload = { id, ...source, updatedAt, preserveNewerLocal: true };
     const result = await core.runDocumentOperation("importCloudDocument", payload, {
       skipAutoSyncTrigger: true,
       beforeCommit: (reply) => keepDisplacedCopyLocal(core, reply),
@@ -53,15 +64,24 @@ async function importFirstReadable(core: Core, { id, sources }: Incoming) {
   return undefined;
 }
 
-/** `incoming` is absent for an ill-formed entry. */
-async function importDocument(core: Core, incoming: Incoming | undefined, tally: Tally) {
+/**
+ * `incoming` is absent for an ill-formed entry. One without a time of its own counts as of the
+ * export, which is later than every older backup of it and earlier than every newer one.
+ */
+async function importDocument(
+  core: Core,
+  incoming: Incoming | undefined,
+  backup: Record<string, unknown>,
+  tally: Tally,
+) {
   if (!incoming) {
     tally.failedDocuments++;
     return;
   }
   const unmark = await markLocalOnlyIds(core, [incoming.id]);
   const unsavedBefore = core.unsavedReply;
-  const reply = await importFirstReadable(core, incoming);
+  const ownTime = incoming.updatedAt ?? readAs(TimeSchema, backup.exportedAt) ?? Date.now();
+  const reply = await importFirstReadable(core, incoming, ownTime);
 
   if (reply && reply.extras?.importSkippedReason !== "newer-local") {
     tally.restoredDocuments++;
@@ -87,6 +107,7 @@ const WebDocumentSchema = v.object({
   document: JsonObject,
   snapshot: orAbsent(NonEmptyText),
   pending: v.optional(v.unknown()),
+  updatedAt: orAbsent(TimeSchema),
 });
 
 function readWebDocument(value: unknown): Incoming | undefined {
@@ -94,14 +115,15 @@ function readWebDocument(value: unknown): Incoming | undefined {
   const id = readAs(NonEmptyText, entry?.document.documentId);
   if (!entry || !id) return undefined;
   const portable: Source = { portable: entry.document };
-  if (!entry.snapshot) return { id, sources: [portable] };
+  const { updatedAt } = entry;
+  if (!entry.snapshot) return { id, updatedAt, sources: [portable] };
 
   const pending = readEach(v.string(), entry.pending);
   const history: Source = {
     snapshotBase64: entry.snapshot,
     ...(pending.length > 0 && { pendingUpdatesBase64: pending }),
   };
-  return { id, sources: [history, portable] };
+  return { id, updatedAt, sources: [history, portable] };
 }
 
 async function restoreNamedTexts(core: Core, records: unknown, tally: Tally) {
@@ -123,7 +145,7 @@ export async function restoreWebBackup(core: Core, backup: Record<string, unknow
   const tally = emptyTally();
   await restoreAssetsList(backup.assets, tally);
   for (const entry of documentsOf(backup))
-    await importDocument(core, readWebDocument(entry), tally);
+    await importDocument(core, readWebDocument(entry), backup, tally);
   await restoreNamedTexts(core, backup.records, tally);
 
   const { restoredDocuments: restored, olderDocuments: kept } = tally;
@@ -140,10 +162,10 @@ export async function restoreWebBackup(core: Core, backup: Record<string, unknow
 
 const CloudDocumentSchema = v.pipe(
   v.object({
-    document: v.object({ id: NonEmptyText }),
+    document: v.object({ id: NonEmptyText, updatedAt: orAbsent(TimeSchema) }),
     checkpoint: v.object({ snapshotBase64: NonEmptyText }),
   }),
-  v.transform(({ document, checkpoint }): Incoming => ({ id: document.id, sources: [checkpoint] })),
+  v.transform(({ document, checkpoint }): Incoming => ({ ...document, sources: [checkpoint] })),
 );
 
 export async function restoreCloudBackup(core: Core, backup: Record<string, unknown>): Outcome {
@@ -152,7 +174,7 @@ export async function restoreCloudBackup(core: Core, backup: Record<string, unkn
     for (const asset of readBackupAssets(isRecord(entry) && entry.assets)) {
       await saveReceivedAssetAsync(asset);
     }
-    await importDocument(core, readAs(CloudDocumentSchema, entry), tally);
+    await importDocument(core, readAs(CloudDocumentSchema, entry), backup, tally);
   }
 
   const { restoredDocuments: restored, olderDocuments: kept } = tally;

@@ -13,7 +13,6 @@ import {
 import { type Core, failure, MAX_LOCAL_DOCUMENTS, type Outcome } from "@velmora/model";
 import { updateAppPreferences } from "@velmora/storage";
 import * as v from "valibot";
-import { patchSyncMark } from "@/cloud/sync/bookkeeping";
 import {
   restoreAssetsList,
   restoreMethods,
@@ -22,6 +21,7 @@ import {
 } from "./belongings";
 import { markLocalOnlyIds, mayStillArrive, type Unmark } from "./localOnly";
 import { type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";
+import { distrustSyncMarks, laterThanMark } from "./syncMarks";
 import { emptyTally, FAILURES, localOnlyRemark, phrasesOf, type Tally } from "./tally";
 
 const DraftSchema = v.object({
@@ -35,16 +35,6 @@ interface Merge {
   plan: DeviceBackupMergePlan;
   changedIds: string[];
   unmark: Unmark;
-}
-
-/** A backup's record may lack what the sync mark vouches for, so the next sync must merge first. */
-function distrustSyncMarks(core: Core, { addedIds, updatedIds }: DeviceBackupMergePlan) {
-  const unmerged = { durableVersion: "0", versionVectorBase64: undefined };
-  return Promise.all([
-    ...updatedIds.map((id) => patchSyncMark(core, id, unmerged)),
-    // The mark of a copy that left the device may be newer than the record that comes back.
-    ...addedIds.map((id) => patchSyncMark(core, id, { ...unmerged, syncedUpdatedAt: 0 })),
-  ]);
 }
 
 async function prepareMerge(core: Core, incoming: DocumentRecord[]): Promise<Merge> {
@@ -71,7 +61,12 @@ async function sendMerge(core: Core, incoming: DocumentRecord[]) {
         }
         const { plan, changedIds } = prepared.merge;
         if (changedIds.length === 0) return { proceed: false, reason: "" };
-        return { proceed: true, payload: { records: plan.mergedRecords, rejectUnreadable: true } };
+        const records = plan.mergedRecords.map((record) =>
+          plan.updatedIds.includes(record.id)
+            ? { ...record, updatedAt: laterThanMark(core, record.id, record.updatedAt) }
+            : record,
+        );
+        return { proceed: true, payload: { records, rejectUnreadable: true } };
       },
     },
   );

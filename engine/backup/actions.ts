@@ -22,6 +22,7 @@ export const backupActions = {
         documents: documentIds.map((id) => ({
           document: library.portable(id),
           snapshot: library.get(id).record.snapshot,
+          updatedAt: library.get(id).record.updatedAt,
         })),
         assets,
         records,

@@ -167,6 +167,12 @@ export class Library {
     this.setEntry(readEntry(record));
   }
 
+  /** For a document that was last changed elsewhere, and not when it was saved here. */
+  setTime(id: string, updatedAt: number): void {
+    const entry = this.get(id);
+    this.setEntry({ ...entry, record: { ...entry.record, updatedAt } });
+  }
+
   remove(id: string): void {
     const entries = new Map(this.state.entries);
     entries.delete(id);

@@ -1,5 +1,5 @@
 // Handing a document's history out, and taking one in from the cloud or from a backup.
-import type { CloudBundle, EngineExtras } from "@velmora/format";
+import { type CloudBundle, type EngineExtras, FiniteNumber } from "@velmora/format";
 import * as v from "valibot";
 import { changing } from "../../handler";
 import type { DocumentContent } from "../content";
@@ -96,6 +96,7 @@ const importEntries = {
   openAfter: flag,
   deltaRecords: flag,
   preserveNewerLocal: flag,
+  updatedAt: v.optional(FiniteNumber),
 };
 
 function importDocument(
@@ -140,7 +141,11 @@ export const cloudActions = {
   ),
 
   importCloudDocument: changing(importEntries, (library, payload) => {
+    const before = library.record(payload.id);
     const report = importDocument(library, payload);
+    if (payload.updatedAt !== undefined && library.record(payload.id) !== before) {
+      library.setTime(payload.id, Math.max(payload.updatedAt, (before?.updatedAt ?? 0) + 1));
+    }
     const versionVectorBase64 = encodeVersion(library.replica(payload.id).doc);
     if (payload.openAfter) library.show(payload.id);
     return {

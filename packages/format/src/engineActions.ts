@@ -221,6 +221,8 @@ interface CloudActions {
       /** Answer with `recordsDelta` and `summariesDelta` in place of the complete lists. */
       deltaRecords?: boolean;
       preserveNewerLocal?: boolean;
+      /** The time to record in place of the present. A changed record still gets a later one than it had. */
+      updatedAt?: number;
     };
     extras: {
       cloudDeltaSync?: { versionVectorBase64: string };
