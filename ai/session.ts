@@ -1,11 +1,22 @@
 // What the AI operations and the AI sheets share beside the model.
-import { type AiTaskType, createObservable } from "@velmora/format";
+import { createObservable } from "@velmora/format";
 import type { AiSourceFile, Outcome } from "@velmora/model";
 import type { AiQuote, AiSource } from "./service/answers";
+import type { QuotedRequest } from "./service/client";
 
-export interface PendingAiQuote {
+export interface QuotedAttachment {
+  file: AiSourceFile;
+  fingerprint: string;
+  acknowledgePartial: boolean;
+}
+
+export interface PendingAiQuote extends QuotedRequest {
   quote: AiQuote;
-  taskType: AiTaskType;
+  /** Names the account and all that the price was given for. */
+  requestKey: string;
+  attachment?: QuotedAttachment;
+  /** When the map had last changed as the context was taken from it. */
+  mapModifiedAt?: number;
   topicSummary: string;
   sourceName: string | null;
   privateExcludedCount: number;
@@ -35,6 +46,8 @@ export interface AiSessionHandlers {
 
 export interface MobileAiSessionState {
   pendingQuote: PendingAiQuote | null;
+  /** Confirmed, while the user has not seen their drafts. The newest comes first. */
+  quotesInDoubt: PendingAiQuote[];
   uploadedSource: UploadedAiSource | null;
   activeJobId: string | null;
   /** A quote is confirmed, and its task is not known yet. */
@@ -49,6 +62,7 @@ export interface MobileAiSessionState {
 
 const INITIAL: MobileAiSessionState = {
   pendingQuote: null,
+  quotesInDoubt: [],
   uploadedSource: null,
   activeJobId: null,
   confirmingQuote: false,

@@ -13,7 +13,8 @@ import { handleCloudError, isSameSignIn } from "@/cloud/sync/signIn";
 import type { AiDraft } from "../service/answers";
 import { AiApiError, isSignInFailure } from "../service/errors";
 import { updateMobileAiSession } from "../session";
-import { type Work, WorkSlot } from "./Work";
+import { QuotesInDoubt } from "./QuotesInDoubt";
+import { type StartedTask, type Work, WorkSlot } from "./Work";
 
 export const SIGN_IN_FIRST = "请先登录云账户。";
 export const SIGN_IN_AGAIN = "登录状态已失效，请重新登录云账户。";
@@ -30,10 +31,11 @@ export class AiRuntime {
   /** The account that asked for the session's pending quote, and for its uploaded source. */
   quoteScope: string | undefined;
   sourceScope: string | undefined;
-  /** Confirmed quotes whose task may run, or be done, without this device having its draft. */
-  readonly quotesInDoubt = new Set<string>();
+  readonly quotesInDoubt = new QuotesInDoubt();
   activeAiDraftSource: AiDraft | undefined;
   photoDraft: AiDraft | undefined;
+  /** The task whose cancel the open photo flow is waiting for. */
+  photoTaskInCancel: StartedTask | undefined;
 
   readonly sheetWork = new WorkSlot(() => {
     updateMobileAiSession({ activeJobId: null, confirmingQuote: false });

@@ -1,11 +1,22 @@
+import type { CloudAccount } from "@velmora/model";
 import { throwIfAborted } from "../service/abort";
+import type { AiJob } from "../service/answers";
+
+/** A task whose start was sent. */
+export interface StartedTask {
+  account: CloudAccount;
+  quoteId: string;
+  starting: Promise<AiJob>;
+  /** Known once the start is answered. */
+  jobId?: string;
+  /** Puts its quote before the user again. */
+  offerAgain(): void;
+}
 
 /** One run of an operation. It may change shared state only for as long as it is not `stopped`. */
 export class Work {
   /** The task on the service that it waits for. */
-  jobId: string | undefined;
-  /** The user wants the task ended too, and not just the wait for it. */
-  canceledByUser = false;
+  task: StartedTask | undefined;
   private readonly controller = new AbortController();
 
   get signal(): AbortSignal {
@@ -50,12 +61,11 @@ export class WorkSlot {
     this.release();
   }
 
-  /** Stops on the user's word, and answers the task that is left to cancel, if its id is known. */
-  cancel(): string | undefined {
-    const work = this.current;
-    if (work) work.canceledByUser = true;
+  /** Stops on the user's word, and answers the task that is left to cancel. */
+  cancel(): StartedTask | undefined {
+    const task = this.current?.task;
     this.stop();
-    return work?.jobId;
+    return task;
   }
 
   private release(): void {

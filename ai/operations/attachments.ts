@@ -35,7 +35,7 @@ async function uploadAiReferenceSource(ai: AiRuntime, account: CloudAccount, fil
   });
 }
 
-/** The range for a quote request. It uploads the file unless this session already has. */
+/** The range for a quote request, and the file behind it. It uploads the file unless this session already has. */
 export async function resolveAiSourceAttachment(
   ai: AiRuntime,
   account: CloudAccount,
@@ -44,11 +44,18 @@ export async function resolveAiSourceAttachment(
   if (!file) return null;
   if (more.length > 0)
     throw new Error("每次 AI 任务仅支持附加 1 份参考资料，请移除多余文件后再试。");
-  const { source, acknowledgePartial } = await uploadAiReferenceSource(ai, account, file);
+  const { source, acknowledgePartial, fileFingerprint } = await uploadAiReferenceSource(
+    ai,
+    account,
+    file,
+  );
   if (source.report.status === "partial" && !acknowledgePartial) {
     throw new Error("资料仅部分可读，请核对未读取页与警告并勾选确认后再获取报价。");
   }
-  return wholeRangeOf(source, acknowledgePartial);
+  return {
+    range: wholeRangeOf(source, acknowledgePartial),
+    attachment: { file, fingerprint: fileFingerprint, acknowledgePartial },
+  };
 }
 
 export function authorizeAndUploadSource(ai: AiRuntime, file: AiSourceFile): Outcome {

@@ -1,18 +1,13 @@
-// Starting, following and cancelling a task on the service, for the sheets and the photo flow alike.
+// Starting and following a task on the service, for the sheets and the photo flow alike.
 import { type CloudAccount, type Outcome, updateAiState } from "@velmora/model";
 import { withOneRetry } from "@/cloud/service/transport";
 import { runWithAbortSignal } from "../service/abort";
-import { type AiJob, toJobSummary } from "../service/answers";
-import {
-  cancelAiTask,
-  MAX_RECENT_JOBS,
-  pollAiTaskUntilTerminal,
-  startAiTask,
-} from "../service/client";
-import { isInDoubt } from "../service/errors";
+import { type AiJob, type AiQuote, toJobSummary } from "../service/answers";
+import { MAX_RECENT_JOBS, pollAiTaskUntilTerminal, startAiTask } from "../service/client";
+import { isFinalRefusal, NoUsableDraft } from "../service/errors";
 import type { AiRuntime } from "./AiRuntime";
-import { loadOverview } from "./overview";
-import type { Work } from "./Work";
+import { type ConfirmedQuote, withReassurance } from "./QuotesInDoubt";
+import type { StartedTask, Work } from "./Work";
 
 export type DeliveredJob = AiJob & { draftId: string };
 
@@ -20,7 +15,7 @@ export const stageOf = (job: AiJob) => job.stage || job.status;
 
 export function withDraft(job: AiJob, otherwise = "该任务尚无可用草稿。"): DeliveredJob {
   const { draftId } = job;
-  if (!draftId) throw new Error(job.errorMessage || otherwise);
+  if (!draftId) throw new NoUsableDraft(job.errorMessage || otherwise);
   return { ...job, draftId };
 }
 
@@ -36,43 +31,35 @@ export function cannotAfford(ai: AiRuntime, { quoteId, pricePoints }: Terms): bo
   return availableCredits !== null && availableCredits < pricePoints;
 }
 
-export async function cancelJob(ai: AiRuntime, account: CloudAccount, jobId: string): Outcome {
-  try {
-    const summary = toJobSummary(await cancelAiTask(account, jobId));
-    updateAiState(ai.core, (state) => ({
-      ...state,
-      recentJobs: state.recentJobs.map((job) => (job.id === jobId ? summary : job)),
-    }));
-    // The points that the task held are free again.
-    void loadOverview(ai, account);
-    return { ok: true };
-  } catch (error) {
-    return ai.failureOf(account, error);
-  }
-}
-
 interface Errand {
-  quoteId: string;
+  confirmed: ConfirmedQuote;
   /** For a task that ends without a draft and gives no reason. */
   failureMessage: string;
   onProgress(job: AiJob): void;
   onDelivered(job: DeliveredJob): Outcome;
-  /**
-   * The connection failed on the way to the draft. Confirming the same quote again finds its task,
-   * where a new quote would be paid for a second time.
-   */
-  offerQuoteAgain(reassurance: string): void;
+  /** The draft did not reach the user, although the task may have one. */
+  offerQuoteAgain(quote: AiQuote): void;
 }
 
-function start(ai: AiRuntime, account: CloudAccount, work: Work, quoteId: string) {
-  work.throwIfStopped();
-  const starting = withOneRetry(() => startAiTask(account, quoteId)).then((job) => {
-    // The user stopped it before there was an id to cancel.
-    if (work.canceledByUser) void cancelJob(ai, account, job.id);
-    work.jobId = job.id;
-    return job;
-  });
-  return runWithAbortSignal(starting, work.signal);
+function start(ai: AiRuntime, account: CloudAccount, work: Work, errand: Errand): StartedTask {
+  const { quote } = errand.confirmed;
+  ai.quotesInDoubt.add(errand.confirmed);
+  const first = startAiTask(account, quote.id);
+  let tries = 0;
+  // Once the user has stopped it, a second try could only start what the first did not.
+  const attempt = () => (tries++ === 0 || work.stopped ? first : startAiTask(account, quote.id));
+  const task: StartedTask = {
+    account,
+    quoteId: quote.id,
+    starting: withOneRetry(attempt).then((job) => {
+      task.jobId = job.id;
+      return job;
+    }),
+    offerAgain() {
+      if (ai.quotesInDoubt.has(quote.id)) errand.offerQuoteAgain(withReassurance(quote));
+    },
+  };
+  return task;
 }
 
 /** Starts the task of a confirmed quote, and sees it through to its draft. */
@@ -85,17 +72,21 @@ export async function runJob(ai: AiRuntime, account: CloudAccount, work: Work, e
     });
     errand.onProgress(job);
   };
+  work.throwIfStopped();
+  const task = start(ai, account, work, errand);
+  work.task = task;
   try {
-    const started = await start(ai, account, work, errand.quoteId);
+    const started = await runWithAbortSignal(task.starting, work.signal);
     show(started);
     const job = await pollAiTaskUntilTerminal(account, started, show, work.signal);
     const draftId = job.status === "DELIVERED" ? job.draftId : null;
-    return await errand.onDelivered(withDraft({ ...job, draftId }, errand.failureMessage));
+    const result = await errand.onDelivered(withDraft({ ...job, draftId }, errand.failureMessage));
+    ai.quotesInDoubt.settle(task.quoteId);
+    return result;
   } catch (error) {
-    if (isInDoubt(error) && !work.stopped) {
-      ai.quotesInDoubt.add(errand.quoteId);
-      errand.offerQuoteAgain("再次确认会继续同一个任务，不会重复扣除点数。");
-    }
+    if (error instanceof NoUsableDraft || isFinalRefusal(error)) {
+      ai.quotesInDoubt.settle(task.quoteId);
+    } else if (!work.stopped) task.offerAgain();
     throw error;
   }
 }

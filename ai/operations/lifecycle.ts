@@ -28,6 +28,7 @@ function followRoot(ai: AiRuntime): void {
   core.on("engineRestarted", () => {
     endSession();
     registerHandlers(ai);
+    ai.quotesInDoubt.publish();
     // Only the old page knew how to take the application back.
     setLastApplication(core, null);
   });
@@ -54,6 +55,7 @@ function followAccount(ai: AiRuntime): void {
   core.on("signInExpired", (message) => {
     ai.stopAllWork();
     dismissPendingQuote();
+    ai.photoTaskInCancel = undefined;
     updatePhotoSession(core, {
       pendingQuote: null,
       busyMessage: undefined,

@@ -1,14 +1,8 @@
 import type { AiPreview, EnginePayload } from "@velmora/format";
-import {
-  type ActiveAiDraft,
-  type CloudAccount,
-  type Core,
-  type Outcome,
-  updateAiState,
-} from "@velmora/model";
+import { type ActiveAiDraft, type Core, type Outcome, updateAiState } from "@velmora/model";
 import { loadSavedStageAsync } from "@velmora/storage";
 import type { AiDraft } from "../service/answers";
-import { fetchAiDraft } from "../service/client";
+import { NoUsableDraft } from "../service/errors";
 import { getOrCreateAiDeviceId } from "../service/ids";
 import { type BranchGroupMeta, updateMobileAiSession } from "../session";
 import type { AiRuntime } from "./AiRuntime";
@@ -22,7 +16,7 @@ export async function previewDraft(
   otherwise = "AI 草稿无法生成预览。",
 ): Promise<AiPreview> {
   const { ok, extras, message } = await core.requestEngine("previewAiDraft", payload);
-  if (!ok || !extras?.aiPreview) throw new Error(message || otherwise);
+  if (!ok || !extras?.aiPreview) throw new NoUsableDraft(message || otherwise);
   return extras.aiPreview;
 }
 
@@ -57,13 +51,12 @@ function withPrivacyNotice(warnings: string[], excludedCount = 0): string[] {
 /** Makes a delivered draft the active one. It rejects with whatever stands in the way. */
 export async function openAiDraftPreview(
   ai: AiRuntime,
-  account: CloudAccount,
   job: DeliveredJob,
+  draft: AiDraft,
   work: Work,
 ): Outcome {
   const { core } = ai;
   const deviceId = await getOrCreateAiDeviceId();
-  const draft = await fetchAiDraft(account, job.draftId, work.signal);
   // A new map has no place yet, whatever the draft says.
   const context = draft.taskType === "mindmap" ? undefined : draft.quote?.request.context;
   const { documentId, sheetId } = context ?? {};
@@ -81,6 +74,7 @@ export async function openAiDraftPreview(
   work.throwIfStopped();
 
   ai.activeAiDraftSource = draft;
+  ai.quotesInDoubt.settle(job.quoteId);
   updateMobileAiSession({ pendingQuote: null, branchGroupMeta: groupMetaOf(draft) });
   updateAiState(core, {
     activeDraft: {

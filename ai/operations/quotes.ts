@@ -15,7 +15,12 @@ import {
   type Outcome,
 } from "@velmora/model";
 import { buildAccountScopeKey, matchesAccountBinding } from "@/cloud/sync/metadata";
-import { type AiQuoteParameters, quoteAiTask, quoteParameters } from "../service/client";
+import {
+  type AiQuoteParameters,
+  type QuotedRequest,
+  quoteAiTask,
+  quoteParameters,
+} from "../service/client";
 import { getOrCreateAiDeviceId } from "../service/ids";
 import { updateMobileAiSession } from "../session";
 import { type AiRuntime, SIGN_IN_AGAIN } from "./AiRuntime";
@@ -69,6 +74,13 @@ async function contextOf(
   throw new Error(message.slice(PRIVATE_SCOPE_PREFIX.length).trim() || refusals.isPrivate);
 }
 
+/** A file counts by its content, since each upload gives it another id. */
+function requestKeyOf(account: CloudAccount, quoted: QuotedRequest, topic: string, file?: string) {
+  const { taskType, context, parameters } = quoted;
+  const place = context && [context.documentId, context.sheetId, context.nodes];
+  return JSON.stringify([buildAccountScopeKey(account), taskType, topic, parameters, file, place]);
+}
+
 /** Checks the sign-in and the connection, then lets `proceed` check its input and ask. */
 function quoting(ai: AiRuntime, taskType: AiTaskType, proceed: (ask: Ask) => Outcome): Outcome {
   const { verb, purpose, status } = TASK_WORDING[taskType];
@@ -80,20 +92,27 @@ function quoting(ai: AiRuntime, taskType: AiTaskType, proceed: (ask: Ask) => Out
   return ai.whenOnline(refusals, (account) =>
     proceed((input, describe) =>
       ai.whileBusy(account, status, async (work) => {
+        const { entries } = ai.core.latestModel;
         const { topic, context = null, nodeId } = await describe(account);
         const deviceId = await getOrCreateAiDeviceId();
         work.throwIfStopped();
-        const source = await resolveAiSourceAttachment(ai, account, input.sources);
-        const parameters = quoteParameters(input);
-        const request = { taskType, deviceId, topic, source, context, parameters };
-        const quote = await quoteAiTask(account, request, work.signal);
+        const { range: source = null, attachment } =
+          (await resolveAiSourceAttachment(ai, account, input.sources)) ?? {};
+        const quoted = { taskType, context, parameters: quoteParameters(input) };
+        const requestKey = requestKeyOf(account, quoted, topic, attachment?.fingerprint);
+        const quote =
+          ai.quotesInDoubt.offerFor(requestKey) ??
+          (await quoteAiTask(account, { ...quoted, deviceId, topic, source }, work.signal));
         work.throwIfStopped();
 
         ai.quoteScope = buildAccountScopeKey(account);
         updateMobileAiSession({
           pendingQuote: {
+            ...quoted,
             quote,
-            taskType,
+            requestKey,
+            attachment,
+            mapModifiedAt: entries.find(({ id }) => id === context?.documentId)?.modifiedAt,
             topicSummary: topic,
             sourceName: input.sources?.[0]?.name ?? null,
             privateExcludedCount: context?.privateExcludedCount ?? 0,

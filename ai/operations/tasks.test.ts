@@ -1,5 +1,5 @@
-import { expect, it, onTestFinished, vi } from "vitest";
-import { aiDevice, START, TOPIC } from "@/tests/support/aiDevice";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
+import { aiDevice, CANCEL, DRAFT, START, TOPIC } from "@/tests/support/aiDevice";
 import { BEN, eventually, holdNext, signIn } from "@/tests/support/cloudDevices";
 import { succeeds } from "@/tests/support/device";
 import { createGate } from "@/tests/support/gate";
@@ -99,6 +99,87 @@ it("cancels a task whose start is answered after the stop", async () => {
   start.release();
   await eventually(() => expect([...account.runs.values()][0]?.task.status).toBe("CANCELED"));
   expect(account.credits).toEqual({ available: 100, held: 0 });
+});
+
+it("finds and cancels a task whose start is never answered", async () => {
+  const { service, phone, account, session, confirm } = await aiDevice();
+  service.state.ai.readsUntilDelivery = Number.POSITIVE_INFINITY;
+  await succeeds(phone.actions.runAiCreateMindmap(TOPIC));
+  const gate = createGate();
+  service.traffic.on(START, { delay: gate.opened, drop: "after", times: 2 });
+  void confirm();
+  await eventually(() => expect(service.traffic.sent(START)).toHaveLength(1));
+  await session().handlers.cancelRunningPoll?.();
+  gate.open();
+  await eventually(() => expect([...account.runs.values()][0]?.task.status).toBe("CANCELED"));
+});
+
+it("says when a cancel never arrives, and takes that task up again for nothing", async () => {
+  const { service, phone, account, session, confirm } = await waitingForTask();
+  service.traffic.on(CANCEL, { drop: "before", times: Number.POSITIVE_INFINITY });
+  expect(await session().handlers.cancelRunningPoll?.()).toMatchObject({ ok: false });
+  expect(phone.model.aiState.errorMessage).toContain("未能取消");
+  service.state.ai.readsUntilDelivery = 0;
+  await succeeds(confirm());
+  expect(account.runs.size).toBe(1);
+});
+
+describe("a branch task", () => {
+  async function quoted() {
+    const ai = await aiDevice();
+    await ai.openMap("设计\n  草图\n开发");
+    const ask = async (title = "设计", instruction = "") => {
+      const input = { branchAction: "expand", detail: "standard", instruction } as const;
+      const nodeId = ai.phone.topic(title).id;
+      await succeeds(ai.phone.actions.runAiBranchAction({ ...input, nodeId }));
+      return ai.session().pendingQuote?.quote.id;
+    };
+    const quoteId = await ask();
+    const context = ai.account.quotes.get(quoteId ?? "")?.request.context;
+    const answerWith = (fields: object) =>
+      ai.service.traffic.on(DRAFT, { garble: (draft) => ({ ...draft, ...fields }) });
+    return { ...ai, ask, quoteId, context, answerWith };
+  }
+
+  it.each(["taskType", "documentId", "sheetId", "rootNodeId"])(
+    "refuses a draft with another %s than the quoted one",
+    async (field) => {
+      const { phone, confirm, context, answerWith, ask, quoteId } = await quoted();
+      const other = field === "rootNodeId" ? phone.topic("开发").id : "other";
+      answerWith(
+        field === "taskType"
+          ? { taskType: "mindmap", payload: { nodes: [{ id: "a", title: "别的" }] } }
+          : { quote: { request: { context: { ...context, [field]: other } } } },
+      );
+      expect(await confirm()).toEqual({ ok: false, message: expect.stringContaining("不符") });
+      expect(phone.model.aiState.activeDraft).toBeNull();
+      expect(await ask()).not.toBe(quoteId);
+    },
+  );
+
+  it("takes from the quote what its draft omits", async () => {
+    const { phone, confirm, answerWith, outline } = await quoted();
+    answerWith({ taskType: undefined, quote: undefined });
+    await succeeds(confirm());
+    await succeeds(phone.actions.applyActiveAiDraft());
+    expect(outline()).toMatch(/^计划\(设计\(草图.+\) 开发\)$/);
+  });
+
+  it("in doubt is offered again for the same request only, until its draft is seen", async () => {
+    const { service, phone, account, confirm, ask, quoteId } = await quoted();
+    service.traffic.on(DRAFT, { refuse: { status: 502 } });
+    expect(await confirm()).toMatchObject({ ok: false });
+    expect(await ask("开发")).not.toBe(quoteId);
+    expect(await ask("设计", "更细")).not.toBe(quoteId);
+    const sketch = phone.topic("草图").id;
+    await succeeds(phone.actions.setNodeTitle(sketch, "原型"));
+    expect(await ask()).not.toBe(quoteId);
+
+    await succeeds(phone.actions.setNodeTitle(sketch, "草图"));
+    expect(await ask()).toBe(quoteId);
+    await succeeds(phone.actions.openAiJobDraft([...account.runs.keys()][0] ?? ""));
+    expect(await ask()).not.toBe(quoteId);
+  });
 });
 
 it("lets stopped work touch nothing of newer work", async () => {

@@ -1,13 +1,16 @@
 import { failure, type Outcome, updateAiState } from "@velmora/model";
 import { refreshCloudOverview } from "@/cloud/sync/catalog";
 import { buildAccountScopeKey } from "@/cloud/sync/metadata";
-import { getAiTask } from "../service/client";
+import { fetchAiDraft, getAiTask } from "../service/client";
 import { INSUFFICIENT_CREDITS_MESSAGE } from "../service/errors";
 import { getMobileAiSessionSnapshot, updateMobileAiSession } from "../session";
 import { type AiRuntime, canceled, SIGN_IN_AGAIN, SIGN_IN_FIRST } from "./AiRuntime";
-import { cancelJob, cannotAfford, runJob, stageOf, withDraft } from "./jobs";
+import { CANCEL_TROUBLES, cancelJob, cancelStartedTask } from "./cancel";
+import { cannotAfford, runJob, stageOf, withDraft } from "./jobs";
 import { openAiDraftPreview } from "./preview";
+import { holdToQuote, withTypeOf } from "./quotedDraft";
 import { TASK_WORDING } from "./quotes";
+import type { StartedTask } from "./Work";
 
 export function dismissPendingQuote(): void {
   updateMobileAiSession({ pendingQuote: null, confirmingQuote: false });
@@ -39,23 +42,26 @@ export function confirmPendingQuote(ai: AiRuntime, quoteId: string): Outcome {
     return ai.whileBusy(account, `已确认 ${pricePoints} 点，正在启动任务…`, (work) => {
       updateMobileAiSession({ pendingQuote: null, confirmingQuote: true });
       return runJob(ai, account, work, {
-        quoteId,
+        confirmed: {
+          quote: pendingQuote.quote,
+          requestKey: pendingQuote.requestKey,
+          pending: pendingQuote,
+        },
         failureMessage: "AI 任务未能完成，未扣除点数。",
         onProgress(running) {
           updateMobileAiSession({ activeJobId: running.id, confirmingQuote: false });
           updateAiState(ai.core, { statusMessage: `正在${verb}：${stageOf(running)}…` });
         },
-        offerQuoteAgain(reassurance) {
-          const quote = {
-            ...pendingQuote.quote,
-            warnings: [...pendingQuote.quote.warnings, reassurance],
-          };
-          updateMobileAiSession({ pendingQuote: { ...pendingQuote, quote } });
-        },
-        onDelivered: (job) =>
-          openAiDraftPreview(ai, account, job, work).finally(() => {
+        offerQuoteAgain: (quote) =>
+          updateMobileAiSession({ pendingQuote: { ...pendingQuote, quote } }),
+        async onDelivered(job) {
+          try {
+            const draft = await fetchAiDraft(account, job.draftId, work.signal);
+            return await openAiDraftPreview(ai, job, holdToQuote(draft, pendingQuote), work);
+          } finally {
             void refreshCloudOverview(ai.core, account);
-          }),
+          }
+        },
       });
     });
   });
@@ -66,19 +72,36 @@ export async function openAiJobDraft(ai: AiRuntime, jobId: string): Outcome {
   if (!account) return failure(SIGN_IN_FIRST);
   return ai.whileBusy(account, "正在读取 AI 草稿…", async (work) => {
     const job = withDraft(await getAiTask(account, jobId, work.signal));
-    return openAiDraftPreview(ai, account, job, work);
+    const draft = await fetchAiDraft(account, job.draftId, work.signal);
+    return openAiDraftPreview(ai, job, withTypeOf(draft, job), work);
   });
 }
 
 export async function cancelAiJob(ai: AiRuntime, jobId: string): Outcome {
   const account = ai.core.sync.accountSession;
   if (!account) return failure(SIGN_IN_FIRST);
-  if (ai.sheetWork.current?.jobId === jobId) ai.sheetWork.cancel();
-  return cancelJob(ai, account, jobId);
+  if (ai.sheetWork.current?.task?.jobId === jobId) return cancelRunningPoll(ai);
+  try {
+    await cancelJob(ai, account, jobId);
+    return { ok: true };
+  } catch (error) {
+    return ai.failureOf(account, error);
+  }
+}
+
+async function cancelSheetTask(ai: AiRuntime, task: StartedTask): Outcome {
+  const outcome = await cancelStartedTask(ai, task);
+  if (!outcome || outcome === "stopped") return { ok: true };
+  const message = CANCEL_TROUBLES[outcome];
+  updateAiState(ai.core, { errorMessage: message });
+  // The user may have gone on to another request.
+  if (!ai.sheetWork.current && !getMobileAiSessionSnapshot().pendingQuote) task.offerAgain();
+  return outcome === "failed" ? failure(message) : { ok: true, message };
 }
 
 export async function cancelRunningPoll(ai: AiRuntime): Outcome {
-  const account = ai.core.sync.accountSession;
-  const jobId = ai.sheetWork.cancel();
-  return account && jobId ? cancelJob(ai, account, jobId) : canceled("已停止当前 AI 任务。");
+  const task = ai.sheetWork.cancel();
+  const cancelling = task && cancelSheetTask(ai, task);
+  // An unanswered start can take long. The sheets hear of a failure when it comes.
+  return task?.jobId && cancelling ? cancelling : canceled("已停止当前 AI 任务。");
 }

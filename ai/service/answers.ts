@@ -1,4 +1,4 @@
-import { AI_TASK_TYPES, isRecord, orAbsent, orNull, readEach } from "@velmora/format";
+import { AI_TASK_TYPES, AiName, isRecord, orAbsent, orNull, readEach } from "@velmora/format";
 import type { AiJobSummary } from "@velmora/model";
 import * as v from "valibot";
 import { normalizeAiTerminology } from "./errors";
@@ -19,7 +19,7 @@ export const JobSchema = v.object({
   quoteId: v.string(),
   taskType: v.picklist(AI_TASK_TYPES),
   status: v.string(),
-  title: v.string(),
+  title: AiName,
   stage: v.string(),
   pricePoints: v.number(),
   draftId: orNull(v.string()),

@@ -52,6 +52,9 @@ interface AiQuoteRequest {
   parameters: AiQuoteParameters;
 }
 
+/** The part of a request that says what its draft may change, and how. */
+export type QuotedRequest = Pick<AiQuoteRequest, "taskType" | "context" | "parameters">;
+
 /** The service wants every field, also those that mean nothing to the kind of task. */
 export function quoteParameters(given: Partial<AiQuoteParameters>): AiQuoteParameters {
   return {
@@ -115,6 +118,11 @@ export async function startAiTask(account: CloudAccount, quoteId: string) {
 export async function getAiTask(account: CloudAccount, taskId: string, signal?: AbortSignal) {
   const answer = aiRequest(account, "GET", path`/tasks/${taskId}`, undefined, signal);
   return expecting(JobSchema, "AI 任务状态读取失败。", answer);
+}
+
+export async function findAiTaskOfQuote(account: CloudAccount, quoteId: string) {
+  const tasks = memberOf(await aiRequest(account, "GET", "/tasks"), "items");
+  return readEach(JobSchema, tasks).find((job) => job.quoteId === quoteId);
 }
 
 export async function cancelAiTask(account: CloudAccount, taskId: string) {

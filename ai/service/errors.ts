@@ -26,6 +26,9 @@ export class AiApiError extends Error {
   }
 }
 
+/** The task is over, and asking for its draft again would give nothing better. */
+export class NoUsableDraft extends Error {}
+
 export class AiTaskAbortedError extends Error {
   override readonly name = "AbortError";
 

@@ -1,7 +1,12 @@
+import type { AiTaskType } from "@velmora/format";
 import type { AppActions, AppModel, Outcome } from "@velmora/model";
 import { type PresentationFrame, useOperationRunner } from "@velmora/ui";
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
-import { getMobileAiSessionSnapshot, subscribeMobileAiSession } from "../session";
+import {
+  getMobileAiSessionSnapshot,
+  type PendingAiQuote,
+  subscribeMobileAiSession,
+} from "../session";
 
 export interface AiSheetProps {
   visible: boolean;
@@ -18,14 +23,34 @@ function dismissQuote(): void {
   if (pendingQuote) handlers.dismissPendingQuote?.();
 }
 
+/** The confirmed request of this kind, for the open sheet of a map, whose draft is still owed. */
+export function useResumedRequest({ document }: AppModel, taskType: AiTaskType, nodeId?: string) {
+  const isHere = ({ context }: PendingAiQuote) =>
+    !context || (context.documentId === document?.id && context.sheetId === document.activeSheetId);
+  const [resumed] = useState(() =>
+    getMobileAiSessionSnapshot().quotesInDoubt.find(
+      (quote) => quote.taskType === taskType && quote.nodeId === nodeId && isHere(quote),
+    ),
+  );
+  return resumed;
+}
+
+/** After an edit of the map, only asking again tells whether the request is still the same. */
+function isCurrent({ entries }: AppModel, { context, mapModifiedAt }: PendingAiQuote): boolean {
+  return entries.find(({ id }) => id === context?.documentId)?.modifiedAt === mapModifiedAt;
+}
+
 /** The way from a form to a draft, as both AI sheets go it: quote, confirmation, wait. */
-export function useAiRequest({ visible, frame, model: { aiState } }: AiSheetProps) {
+export function useAiRequest({ visible, frame, model }: AiSheetProps, resumed?: PendingAiQuote) {
+  const { aiState } = model;
   const session = useSyncExternalStore(subscribeMobileAiSession, getMobileAiSessionSnapshot);
   const { error, setError, report, runOp } = useOperationRunner();
   const inputChanges = useRef(0);
   const { busy, statusMessage } = aiState;
-  // A quote outlives the sheet that asked for it, and says nothing about the inputs of the next.
-  const [askedQuoteId, setAskedQuoteId] = useState<string>();
+  // A quote outlives the sheet that asked for it, and holds in the next only if that resumes its inputs.
+  const [askedQuoteId, setAskedQuoteId] = useState(() =>
+    resumed && isCurrent(model, resumed) ? resumed.quote.id : undefined,
+  );
   const quote = session.pendingQuote?.quote.id === askedQuoteId ? session.pendingQuote : null;
 
   useEffect(() => {

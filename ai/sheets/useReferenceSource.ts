@@ -2,7 +2,7 @@ import type { AiSourceFile, Outcome } from "@velmora/model";
 import { useForm } from "@velmora/ui";
 import { useState } from "react";
 import { pickLocalImportFile } from "@/device/files";
-import { updateMobileAiSession } from "../session";
+import { type QuotedAttachment, updateMobileAiSession } from "../session";
 import { computeJorAiSourceFileFingerprint, preparePickedAiSourceFile } from "../sources/input";
 import type { AiRequest } from "./useAiRequest";
 
@@ -25,9 +25,9 @@ const NONE: Attachment = {
 const CONSENT_MISSING = "请先勾选授权将整份资料上传到云端解析服务。";
 
 /** The one reference file that a request can carry. It leaves the device only with consent. */
-export function useReferenceSource(request: AiRequest) {
+export function useReferenceSource(request: AiRequest, resumed?: QuotedAttachment) {
   const { session, setAlert, invalidatePendingQuote } = request;
-  const { values, set } = useForm(NONE);
+  const { values, set } = useForm(resumed ? { ...NONE, ...resumed, consent: true } : NONE);
   const [pasteText, setPasteText] = useState("");
   const { file, fingerprint, consent, acknowledgePartial } = values;
   const uploaded =

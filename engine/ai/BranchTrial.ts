@@ -15,7 +15,11 @@ const FAULTS = {
   private: "会改动私密节点",
   edited: "会覆盖生成之后的手动修改",
   tree: "会破坏脑图的层级结构",
+  long: "含有过长的标题",
 };
+
+/** A longer title is refused and not cut, since it may carry the user's own words. */
+const MAX_TITLE_CHARS = 2000;
 
 /** A copy of a branch on which operations are tried before any of them touches the document. */
 export class BranchTrial {
@@ -61,6 +65,8 @@ export class BranchTrial {
 
   private faultOf(operation: AiOperation): keyof typeof FAULTS | undefined {
     const { id, type } = operation;
+    const room = Math.max(MAX_TITLE_CHARS, this.entries.get(id)?.node.title.length ?? 0);
+    if ("title" in operation && (operation.title?.length ?? 0) > room) return "long";
     if ("parentId" in operation) {
       const parent = this.entries.get(operation.parentId);
       if (!parent) return "unknown";

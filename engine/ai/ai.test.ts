@@ -244,3 +244,42 @@ it("leaves private topics out of a route, and edited scenes in when it is revert
   expect(reverted?.routes?.[1]?.sceneIds).toEqual([first]);
   expect(reverted?.scenes.map(({ id }) => id)).not.toContain(second);
 });
+
+it.each([
+  ["the new topic", "归类", "计划(设计 归类(草图(评审)))"],
+  ["the topic that it was put under", "草图", "计划(设计(草图(评审)))"],
+])("leaves a moved topic in %s, once that is private", async (_, hidden, after) => {
+  const engine = await engineWith("计划", "设计\n  草图\n  评审");
+  const move = (title: string, parentId: string) => ({
+    type: "move",
+    id: engine.idOf(title),
+    parentId,
+  });
+  const operations = [
+    add("归类", engine.idOf("计划")),
+    move("草图", "归类"),
+    move("评审", engine.idOf("草图")),
+  ];
+  const draft = await draftOn(engine, "计划", "branch", { groups: [group("g", operations)] });
+  await (await prepare(engine, { draft }))();
+  await engine.run("setNodeStagePrivacy", { nodeId: engine.idOf(hidden), visibility: "private" });
+  await revert(engine);
+  expect(engine.outline()).toBe(after);
+});
+
+it("lets no endless title of a draft into a map or a presentation", async () => {
+  const engine = await engineWith("计划", "设计");
+  const title = "长😀".repeat(100_000);
+  const rename = { type: "update", id: engine.idOf("设计"), title };
+  const groups = [group("改名", [rename]), { ...group("g", [add("新", rename.id)]), title }];
+  const scenes = [{ title, points: [{ text: title }] }];
+  for (const draft of [
+    await draftOn(engine, "计划", "branch", { groups }),
+    await draftOn(engine, "计划", "presentation", { scenes }),
+    { id: "draft", taskType: "mindmap", payload: { nodes: [{ id: "a", title }] } },
+  ]) {
+    const request = { draft: { ...draft, title } };
+    const shown = [await preview(engine, request), await (await prepare(engine, request))()];
+    expect(JSON.stringify(shown)).not.toMatch(/(长😀){300}|\\ud83d/);
+  }
+});

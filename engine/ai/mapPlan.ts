@@ -3,6 +3,7 @@ import {
   type AiDraftOf,
   type AiMapNode,
   type AiReferencePhoto,
+  clipAiName,
   ownValue,
 } from "@velmora/format";
 import { literalTitle, stripInlineMarkdownText } from "@velmora/markdown";
@@ -79,6 +80,8 @@ function addReferenceBranch(
   return editor.add(parentId, { title: REFERENCE_BRANCH_TITLE, children });
 }
 
+const nameOf = (root: AiMapNode) => clipAiName(stripInlineMarkdownText(root.title));
+
 type Placement = Pick<Plan, "apply"> & { documentId: string; sheetId: string; parentId?: string };
 
 /** The map starts as its bare centre, which is also what a revert leaves of it. */
@@ -91,7 +94,7 @@ function asNewMap(library: Library, [root, ...below]: Tree, choices: Choices): P
     if (library.record(documentId)) refuse("DUPLICATE_ID", "这份草稿已经生成过脑图了。");
     const sheet = newSheet({ title: root.title }, { id: sheetId });
     library.create({
-      ...newDocument(stripInlineMarkdownText(root.title).trim() || "AI 脑图", [sheet]),
+      ...newDocument(nameOf(root).trim() || "AI 脑图", [sheet]),
       documentId,
     });
     const applied = editRevertibly(library, { documentId, sheetId }, (editor) => {
@@ -142,7 +145,7 @@ export function planMap(library: Library, draft: AiDraftOf<"mindmap">, choices: 
     apply,
     preview: {
       taskType: "mindmap",
-      title: draft.title || stripInlineMarkdownText(tree[0].title),
+      title: draft.title || nameOf(tree[0]),
       planHash: digestOf(draft.id, documentId, sheetId, parentId, tree, choices.referencePhotos),
       targetDocumentId: documentId,
       targetSheetId: sheetId,

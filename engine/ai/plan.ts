@@ -8,10 +8,13 @@ import {
 } from "@velmora/format";
 import { isTextField, sameValue } from "../documents/crdt/fields";
 import type { TopicData } from "../documents/crdt/items";
+import type { Key, Replica } from "../documents/crdt/Replica";
+import { topicDataOf } from "../documents/crdt/readSheet";
 import { editSheet } from "../documents/editing/edit";
 import type { SheetEditor } from "../documents/editing/SheetEditor";
 import type { Change, Transaction } from "../documents/editing/Transaction";
 import type { Library } from "../documents/Library";
+import { isMarkedPrivate } from "../documents/privacy";
 import { refuse } from "../documents/refuse";
 
 export type Choices = Omit<AiPlanRequest, "draft" | "deviceId">;
@@ -46,6 +49,14 @@ export function aiTopic(title: string, note: string, applicationId: string): Top
   };
 }
 
+/** Whether moving the topic back would take it out from under a private one, and so publish it. */
+function wouldExpose(replica: Replica, change: Change): boolean {
+  if ("field" in change) return false;
+  const isMarked = (key: Key) => isMarkedPrivate(topicDataOf(replica.fields(key)));
+  const isPrivate = (key: Key) => replica.lineOf(key).some(isMarked);
+  return isPrivate(change.key) && !isMarked(change.key) && !isPrivate(change.from);
+}
+
 function takeBack(transaction: Transaction, changes: readonly Change[]): void {
   // A text that was edited since is the user's. Merging would mix the old wording into it.
   const isRewritten = (change: Change) =>
@@ -55,7 +66,7 @@ function takeBack(transaction: Transaction, changes: readonly Change[]): void {
   const isOf = (field: string, change: Change) => "field" in change && change.field === field;
   const keptNotes = new Set<string>();
   for (const change of [...changes].reverse()) {
-    if (isOf("noteFormat", change)) continue;
+    if (isOf("noteFormat", change) || wouldExpose(transaction.replica, change)) continue;
     if (!isRewritten(change)) transaction.revert([change]);
     else if (isOf("note", change)) keptNotes.add(change.key);
   }

@@ -1,4 +1,10 @@
-import { type AiDraftOf, type AiScene, isOneOf, STAGE_LAYOUTS } from "@velmora/format";
+import {
+  type AiDraftOf,
+  type AiScene,
+  clipAiWording,
+  isOneOf,
+  STAGE_LAYOUTS,
+} from "@velmora/format";
 import { sameValue } from "../documents/crdt/fields";
 import type { Library } from "../documents/Library";
 import { refuse } from "../documents/refuse";
@@ -31,7 +37,7 @@ function blockOf(role: "title" | "point", { text, nodeId }: Said, source: StageS
   const topic = source.topics.get(nodeId ?? "");
   return topic?.title === text
     ? titleBlock(role, topic)
-    : createBlock(role, text, { originNodeId: topic?.id });
+    : createBlock(role, clipAiWording(text), { originNodeId: topic?.id });
 }
 
 function sceneOf(scene: ReturnType<typeof usableScenes>["usable"][number], source: StageSource) {
@@ -93,7 +99,9 @@ export function planPresentation(library: Library, draft: AiDraftOf<"presentatio
       targetDocumentId: documentId,
       targetSheetId: sheetId,
       groups: [],
-      stagePreview: { scenes: usable.map(({ title, layout }) => ({ title, layout })) },
+      stagePreview: {
+        scenes: usable.map(({ title, layout }) => ({ title: clipAiWording(title), layout })),
+      },
       warnings: leftOut ? ["部分内容对应的节点已删除或设为私密，已从路线中略去。"] : [],
     },
     apply({ serialized }) {

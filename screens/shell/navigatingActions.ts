@@ -37,6 +37,11 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
     (...args: Args) =>
       open(() => operation(...args), shows);
 
+  function showsBranchDraft(): boolean {
+    const { activeDraft, photoSession } = shell.liveModel.get().aiState;
+    return activeDraft?.taskType === "branch" && !photoSession;
+  }
+
   return {
     ...actions,
     createDocument: opening(actions.createDocument),
@@ -44,10 +49,8 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
     startOfficialMethod: opening(actions.startOfficialMethod),
     startPersonalMethod: opening(actions.startPersonalMethod),
     openSharedLink: opening(actions.openSharedLink),
-    openAiJobDraft: opening(
-      actions.openAiJobDraft,
-      () => shell.liveModel.get().aiState.activeDraft?.taskType === "branch",
-    ),
+    openAiJobDraft: opening(actions.openAiJobDraft, showsBranchDraft),
+    openPhotoDraftReview: opening(actions.openPhotoDraftReview, showsBranchDraft),
     applyActiveAiDraft: opening(actions.applyActiveAiDraft),
     importFromNativeFile: opening(actions.importFromNativeFile, importedCleanly),
     importFromNativeBytes: opening(actions.importFromNativeBytes, importedCleanly),

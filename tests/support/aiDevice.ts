@@ -5,6 +5,8 @@ import { succeeds } from "./device";
 import { outlineOf } from "./engineClient";
 
 export const START = "POST /v1/ai/tasks";
+export const CANCEL = /\/cancel$/;
+export const DRAFT = /^GET \/v1\/ai\/drafts\//;
 export const RECEIPT = /^PUT \/v1\/ai\/applications\//;
 export const PERMIT = /application-permits$/;
 export const TOPIC = { topic: "产品发布", purpose: "plan", detail: "concise" } as const;

@@ -1,12 +1,19 @@
 import {
+  failure,
+  type Outcome,
   type PhotoActions,
   type PhotoMindmapSession,
   type PhotoMindmapTarget,
+  updateAiState,
   updatePhotoSession,
 } from "@velmora/model";
 import { MAX_PHOTOS } from "../../sources/input";
 import { type AiRuntime, canceled } from "../AiRuntime";
-import { cancelJob } from "../jobs";
+import { CANCEL_TROUBLES, cancelStartedTask } from "../cancel";
+import type { StartedTask } from "../Work";
+
+const STOPPED_RESULT = canceled("已取消本次拍照转脑图生成。");
+const STOPPED = "已停止生成，已拍摄照片仍保留，可随时重试。";
 
 export function newPhotoSession(target: PhotoMindmapTarget): PhotoMindmapSession {
   return {
@@ -28,6 +35,20 @@ export function createPhotoFlowOperations(ai: AiRuntime) {
   function leaveWork(): void {
     ai.photoWork.stop();
     ai.photoDraft = undefined;
+    ai.photoTaskInCancel = undefined;
+  }
+
+  async function cancelTask(task: StartedTask): Outcome {
+    ai.photoTaskInCancel = task;
+    updatePhotoSession(core, { busyMessage: "正在取消任务…", errorMessage: undefined });
+    const outcome = await cancelStartedTask(ai, task);
+    const trouble = outcome && outcome !== "stopped" ? CANCEL_TROUBLES[outcome] : undefined;
+    if (ai.photoTaskInCancel === task) {
+      ai.photoTaskInCancel = undefined;
+      updatePhotoSession(core, { busyMessage: undefined, errorMessage: trouble ?? STOPPED });
+      if (trouble) task.offerAgain();
+    } else if (trouble) updateAiState(core, { errorMessage: trouble });
+    return trouble ? failure(trouble) : STOPPED_RESULT;
   }
 
   function changeInputs(change: (flow: PhotoMindmapSession) => Partial<PhotoMindmapSession>) {
@@ -65,16 +86,17 @@ export function createPhotoFlowOperations(ai: AiRuntime) {
       })),
 
     async cancelPhotoMindmapGeneration() {
-      const jobId = ai.photoWork.cancel();
+      if (ai.photoTaskInCancel) return STOPPED_RESULT;
+      const task = ai.photoWork.cancel();
       updatePhotoSession(core, {
         stage: "staging",
         pendingQuote: null,
         busyMessage: undefined,
-        errorMessage: "已停止生成，已拍摄照片仍保留，可随时重试。",
+        errorMessage: task ? undefined : STOPPED,
       });
-      const account = core.sync.accountSession;
-      if (account && jobId) await cancelJob(ai, account, jobId);
-      return canceled("已取消本次拍照转脑图生成。");
+      const cancelling = task && cancelTask(task);
+      // An unanswered start can take long. The screen shows the outcome when it comes.
+      return task?.jobId && cancelling ? cancelling : STOPPED_RESULT;
     },
   } satisfies Partial<PhotoActions>;
 }

@@ -8,7 +8,14 @@ import {
   updatePhotoSession,
 } from "@velmora/model";
 import { refreshCloudOverview } from "@/cloud/sync/catalog";
-import { fetchAiDraft, quoteAiTask, quoteParameters } from "../../service/client";
+import { buildAccountScopeKey } from "@/cloud/sync/metadata";
+import type { AiQuote } from "../../service/answers";
+import {
+  fetchAiDraft,
+  type QuotedRequest,
+  quoteAiTask,
+  quoteParameters,
+} from "../../service/client";
 import { INSUFFICIENT_CREDITS_MESSAGE } from "../../service/errors";
 import { getOrCreateAiDeviceId } from "../../service/ids";
 import { MAX_PHOTOS } from "../../sources/input";
@@ -16,8 +23,9 @@ import { isReadable, uploadAiSourceOperation, wholeRangeOf } from "../../sources
 import { type AiRuntime, canceled } from "../AiRuntime";
 import { cannotAfford, type DeliveredJob, runJob, stageOf } from "../jobs";
 import { previewDraft, toActiveDraft } from "../preview";
+import { holdToQuote } from "../quotedDraft";
 import type { Work } from "../Work";
-import { appendTargetOf, quoteFingerprintOf, taskNameOf } from "./request";
+import { appendTargetOf, hasSameInputs, quoteFingerprintOf, taskNameOf } from "./request";
 
 interface Run {
   ai: AiRuntime;
@@ -44,7 +52,20 @@ function obstacleOf(
   return isTargetClosed ? "原脑图已关闭或切换，请重新从目标节点发起。" : undefined;
 }
 
-async function quotePhotos(run: Run, fingerprint: string): Promise<PhotoQuote> {
+function quotedOf(flow: PhotoMindmapSession): QuotedRequest {
+  return { taskType: "mindmap", context: null, parameters: quoteParameters(flow) };
+}
+
+function requestKeyOf(account: CloudAccount, fingerprint: string): string {
+  return `${buildAccountScopeKey(account)} ${fingerprint}`;
+}
+
+function toPhotoQuote(quote: AiQuote, fingerprint: string): PhotoQuote {
+  const { id: quoteId, pricePoints, warnings, expiresAt } = quote;
+  return { quoteId, pricePoints, warnings, expiresAt, fingerprint };
+}
+
+async function quotePhotos(run: Run): Promise<AiQuote> {
   const { ai, account, flow, work } = run;
   const { signal } = work;
   show(run, {
@@ -63,25 +84,22 @@ async function quotePhotos(run: Run, fingerprint: string): Promise<PhotoQuote> {
     const [warning = "图片内容不清晰或无可用结构信息，请更换照片后重试。"] = source.report.warnings;
     throw new Error(warning);
   }
-  const { id, pricePoints, warnings, expiresAt } = await quoteAiTask(
+  return quoteAiTask(
     account,
     {
-      taskType: "mindmap",
+      ...quotedOf(flow),
       deviceId: await getOrCreateAiDeviceId(),
       topic: name,
       source: wholeRangeOf(source, true),
-      context: null,
-      parameters: quoteParameters(flow),
     },
     signal,
   );
-  return { quoteId: id, pricePoints, warnings, expiresAt, fingerprint };
 }
 
 async function openReview(run: Run, job: DeliveredJob): Outcome {
   const { ai, account, flow, work } = run;
   const { target, stagedPhotos } = flow;
-  const draft = await fetchAiDraft(account, job.draftId, work.signal);
+  const draft = holdToQuote(await fetchAiDraft(account, job.draftId, work.signal), quotedOf(flow));
   const request = {
     draft: draft.whole,
     deviceId: await getOrCreateAiDeviceId(),
@@ -103,8 +121,8 @@ async function openReview(run: Run, job: DeliveredJob): Outcome {
 }
 
 async function recognize(run: Run, quote: PhotoQuote): Outcome {
-  const { ai, account, work } = run;
-  const { quoteId, pricePoints } = quote;
+  const { ai, account, flow, work } = run;
+  const { quoteId: id, pricePoints, warnings, expiresAt, fingerprint } = quote;
   if (cannotAfford(ai, quote)) throw new Error(INSUFFICIENT_CREDITS_MESSAGE);
   show(run, {
     stage: "generating",
@@ -113,12 +131,20 @@ async function recognize(run: Run, quote: PhotoQuote): Outcome {
     busyMessage: `${pricePoints > 0 ? `已确认 ${pricePoints} 点，` : ""}正在启动 AI 识图任务…`,
   });
   return runJob(ai, account, work, {
-    quoteId,
+    confirmed: {
+      quote: { id, taskType: "mindmap", pricePoints, warnings, expiresAt },
+      requestKey: requestKeyOf(account, fingerprint),
+    },
     failureMessage: "AI 识图未能完成，未扣除点数。",
     onProgress: (running) => show(run, { busyMessage: `正在识别图片结构：${stageOf(running)}…` }),
     onDelivered: (job) => openReview(run, job),
-    offerQuoteAgain: (reassurance) =>
-      show(run, { pendingQuote: { ...quote, warnings: [...quote.warnings, reassurance] } }),
+    // The inputs can be changed while a cancel is on its way.
+    offerQuoteAgain: (offer) =>
+      updatePhotoSession(ai.core, (now) =>
+        now && hasSameInputs(now, flow)
+          ? { ...now, pendingQuote: toPhotoQuote(offer, fingerprint) }
+          : now,
+      ),
   });
 }
 
@@ -131,9 +157,15 @@ async function advance(run: Run): Outcome {
       Date.parse(shown.expiresAt) > Date.now() || run.ai.quotesInDoubt.has(shown.quoteId);
     if (holds) return recognize(run, shown);
   }
-  const quote = await quotePhotos(run, fingerprint);
+  const inDoubt = run.ai.quotesInDoubt.offerFor(requestKeyOf(run.account, fingerprint));
+  const quote = toPhotoQuote(inDoubt ?? (await quotePhotos(run)), fingerprint);
   if (quote.pricePoints <= 0) return recognize(run, quote);
-  show(run, { stage: "staging", busyMessage: undefined, pendingQuote: quote });
+  show(run, {
+    stage: "staging",
+    busyMessage: undefined,
+    errorMessage: undefined,
+    pendingQuote: quote,
+  });
   return {
     ok: true,
     message: `已获取报价（预计消耗 ${quote.pricePoints} 点），请确认后开始生成。`,
@@ -157,6 +189,7 @@ export async function runPhotoMindmapGeneration(ai: AiRuntime): Outcome {
   const obstacle = obstacleOf(core.latestModel, flow);
   if (obstacle) return failWithPhotoError(obstacle);
 
+  ai.photoTaskInCancel = undefined;
   return ai.photoWork.run((work) =>
     advance({ ai, account, flow, work }).catch((error: unknown) =>
       work.stopped

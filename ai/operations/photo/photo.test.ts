@@ -1,7 +1,8 @@
 import { sha256Hex } from "@velmora/format";
 import type { PhotoMindmapTarget } from "@velmora/model";
-import { expect, it, onTestFinished, vi } from "vitest";
-import { aiDevice, PERMIT, START } from "@/tests/support/aiDevice";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
+import { readTask } from "@/tests/service/ai/tasks";
+import { aiDevice, CANCEL, DRAFT, PERMIT, START } from "@/tests/support/aiDevice";
 import { eventually, holdNext } from "@/tests/support/cloudDevices";
 import { succeeds } from "@/tests/support/device";
 import { ONE_PIXEL_PNG } from "@/tests/support/foreignFiles";
@@ -197,4 +198,94 @@ it("reopens a task with the photos that the service still has", async () => {
   });
   await succeeds(apply({ attachReferencePhotos: false }));
   expect(phone.document.assets).toEqual([]);
+});
+
+it("reviews only a map draft, and reopens any other in the ordinary preview", async () => {
+  const { service, phone, account, openMap, draft, stage, run, flow, outline } =
+    await photoDevice();
+  await openMap("设计\n  草图\n  评审");
+  const nodeId = phone.topic("设计").id;
+  const { draftId } = await draft(
+    phone.actions.runAiBranchAction({ nodeId, branchAction: "compress", detail: "standard" }),
+  );
+  phone.actions.dismissActiveAiDraft();
+  service.traffic.on(DRAFT, { times: 2, garble: () => account.drafts.get(draftId) });
+  stage(["a.png"]);
+  await succeeds(run());
+  expect(await run()).toMatchObject({ ok: false, message: expect.stringContaining("不符") });
+  expect(flow()).toMatchObject({ stage: "staging", review: null, pendingQuote: null });
+
+  phone.actions.closePhotoMindmapFlow();
+  await succeeds(phone.actions.openPhotoDraftReview([...account.runs.keys()].at(-1) ?? ""));
+  expect(phone.model.aiState).toMatchObject({
+    photoSession: null,
+    activeDraft: { taskType: "branch" },
+  });
+  expect(await phone.actions.applyActiveAiDraft()).toMatchObject({ ok: false });
+  expect(outline()).toBe("计划(设计(草图 评审))");
+});
+
+describe("a stop", () => {
+  async function generating() {
+    const ai = await photoDevice();
+    ai.service.state.ai.readsUntilDelivery = Number.POSITIVE_INFINITY;
+    ai.stage(["a.png"]);
+    await succeeds(ai.run());
+    void ai.run();
+    await eventually(() => expect(ai.flow()?.busyMessage).toContain("正在识别"));
+    return { ...ai, stop: ai.phone.actions.cancelPhotoMindmapGeneration };
+  }
+
+  it("is repeated, and shown only once it has arrived", async () => {
+    const { service, account, flow, stop } = await generating();
+    service.traffic.on(CANCEL, { drop: "before" });
+    const release = service.traffic.hold(CANCEL);
+    const stopping = stop();
+    await eventually(() => expect(service.traffic.sent(CANCEL)).toHaveLength(2));
+    expect(flow()?.errorMessage).toBeUndefined();
+    release();
+    await succeeds(stopping);
+    expect(flow()).toMatchObject({ errorMessage: expect.stringContaining("已停止生成") });
+    expect(flow()?.busyMessage).toBeUndefined();
+    expect(account.credits).toEqual({ available: 100, held: 0 });
+  });
+
+  it.each([
+    ["never arrives", "未能取消", Number.POSITIVE_INFINITY],
+    ["comes too late", "已在取消前完成", 0],
+  ])("that %s says so, and the retry takes up the same task", async (_, words, losses) => {
+    const { service, account, flow, run, stop } = await generating();
+    if (losses) service.traffic.on(CANCEL, { drop: "before", times: losses });
+    const release = service.traffic.hold(CANCEL);
+    const stopping = stop();
+    service.state.ai.readsUntilDelivery = 0;
+    if (!losses) for (const one of account.runs.values()) readTask(service.state.ai, account, one);
+    release();
+    await stopping;
+    expect(flow()?.errorMessage).toContain(words);
+    await succeeds(run());
+    expect(flow()?.stage).toBe("review");
+    expect(account.credits).toEqual({ available: 94, held: 0 });
+  });
+});
+
+it("offers a quote in doubt again in a later flow, for the same photos only", async () => {
+  const { service, phone, account, stage, run, review, flow } = await photoDevice();
+  stage(["a.png"]);
+  await succeeds(run());
+  const quoteId = flow()?.pendingQuote?.quoteId;
+  service.traffic.on(DRAFT, { refuse: { status: 502 } });
+  expect(await run()).toMatchObject({ ok: false });
+  phone.actions.closePhotoMindmapFlow();
+
+  stage(["b.png"]);
+  await succeeds(run());
+  expect(flow()?.pendingQuote?.quoteId).not.toBe(quoteId);
+  stage(["a.png"]);
+  await review();
+  expect(account.runs.size).toBe(1);
+  // Once its draft was seen, the same photos are a new task.
+  stage(["a.png"]);
+  await review();
+  expect(account.runs.size).toBe(2);
 });

@@ -9,8 +9,8 @@ import { getOrCreateAiDeviceId } from "../../service/ids";
 import { fetchAiSourceImage } from "../../service/transport";
 import { type AiRuntime, canceled, SIGN_IN_FIRST } from "../AiRuntime";
 import { withDraft } from "../jobs";
-import { previewDraft, toActiveDraft } from "../preview";
-import { openAiJobDraft } from "../tasks";
+import { openAiDraftPreview, previewDraft, toActiveDraft } from "../preview";
+import { withTypeOf } from "../quotedDraft";
 import type { Work } from "../Work";
 import { newPhotoSession } from "./flow";
 
@@ -32,9 +32,9 @@ async function downloadPhotos(account: CloudAccount, sourceId: string | undefine
 
 async function reopen(ai: AiRuntime, account: CloudAccount, jobId: string, work: Work): Outcome {
   const job = withDraft(await getAiTask(account, jobId, work.signal));
-  if (job.taskType !== "mindmap") return openAiJobDraft(ai, jobId);
+  const draft = withTypeOf(await fetchAiDraft(account, job.draftId, work.signal), job);
+  if (draft.taskType !== "mindmap") return openAiDraftPreview(ai, job, draft, work);
 
-  const draft = await fetchAiDraft(account, job.draftId, work.signal);
   const deviceId = await getOrCreateAiDeviceId();
   const preview = await previewDraft(ai.core, { draft: draft.whole, deviceId });
   const sourceId = draft.quote?.request.source?.sourceVersionId;
@@ -44,6 +44,8 @@ async function reopen(ai: AiRuntime, account: CloudAccount, jobId: string, work:
   const flow = newPhotoSession({ mode: "new" });
   const shown = toActiveDraft({ ...preview, warnings: [...preview.warnings, ...warnings] }, job);
   ai.photoDraft = draft;
+  ai.photoTaskInCancel = undefined;
+  ai.quotesInDoubt.settle(job.quoteId);
   updatePhotoSession(ai.core, () => ({
     ...flow,
     stage: "review",

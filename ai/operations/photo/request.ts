@@ -21,6 +21,11 @@ export function quoteFingerprintOf(flow: PhotoMindmapSession): string {
   ]);
 }
 
+export function hasSameInputs(a: PhotoMindmapSession, b: PhotoMindmapSession): boolean {
+  const inputs = ["target", "stagedPhotos", "detail", "instruction"] as const;
+  return inputs.every((input) => a[input] === b[input]);
+}
+
 /** False also for a topic that the shown sheet lacks, of which nothing is known. */
 function isPublicTopic(document: EngineDocument | null, nodeId: string): boolean {
   const nodes = new Map(document?.nodes.map((node) => [node.id, node]));

@@ -14,7 +14,7 @@ import {
 import { AiSheet } from "../AiSheet";
 import { ReferenceSection } from "../ReferenceSection";
 import { QuoteCard, RunningRow } from "../taskParts";
-import { type AiSheetProps, useAiRequest } from "../useAiRequest";
+import { type AiSheetProps, useAiRequest, useResumedRequest } from "../useAiRequest";
 import { useReferenceSource } from "../useReferenceSource";
 import { BRANCH_WORDING, DETAIL_CHOICES } from "../wording";
 import { BranchReview } from "./BranchReview";
@@ -77,12 +77,14 @@ function BranchFields({ frame, inputs, onChange }: FieldsProps) {
 /** Has one branch reworked, and lets the user choose among the proposed changes. */
 export function AiBranchModal(sheet: AiSheetProps & { targetNode: DocumentNode }) {
   const { model, actions, frame, targetNode } = sheet;
-  const { values: inputs, set } = useForm(INITIAL);
-  const request = useAiRequest(sheet);
-  const reference = useReferenceSource(request);
+  const nodeId = targetNode.id;
+  const resumed = useResumedRequest(model, "branch", nodeId);
+  const { branchAction, detail, instruction } = resumed?.parameters ?? INITIAL;
+  const { values: inputs, set } = useForm<BranchInputs>({ branchAction, detail, instruction });
+  const request = useAiRequest(sheet, resumed);
+  const reference = useReferenceSource(request, resumed?.attachment);
   const task = { request, wording: BRANCH_WORDING };
 
-  const nodeId = targetNode.id;
   const { activeDraft } = model.aiState;
   const quote = request.quote?.nodeId === nodeId ? request.quote : null;
   const idleLabel = quote ? "重新获取点数报价" : "查看点数报价";
@@ -92,9 +94,8 @@ export function AiBranchModal(sheet: AiSheetProps & { targetNode: DocumentNode }
   }
 
   function startBranchQuote() {
-    const instruction = inputs.instruction.trim() || undefined;
     return reference.quoteWith((sources) =>
-      actions.runAiBranchAction({ ...inputs, nodeId, instruction, sources }),
+      actions.runAiBranchAction({ ...inputs, nodeId, sources }),
     );
   }
 

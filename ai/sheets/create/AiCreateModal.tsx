@@ -3,7 +3,7 @@ import { SegmentedControl, useForm } from "@velmora/ui";
 import { useEffect, useState } from "react";
 import { Keyboard } from "react-native";
 import { AiSheet } from "../AiSheet";
-import { type AiSheetProps, useAiRequest } from "../useAiRequest";
+import { type AiSheetProps, useAiRequest, useResumedRequest } from "../useAiRequest";
 import { useReferenceSource } from "../useReferenceSource";
 import { CREATE_WORDING } from "../wording";
 import { CreateForm } from "./CreateForm";
@@ -33,18 +33,18 @@ function subtitleOf({ cloudAccount, aiState }: AppModel, mode: CreateMode): stri
 function useInputs({ visible, model, initialTaskKind }: AiCreateModalProps) {
   // A presentation is made from the open map.
   const modeAtOpening = model.document ? initialTaskKind : "mindmap";
-  const form = useForm<CreateInputs>({
-    ...BLANK_TEXTS,
-    mode: modeAtOpening ?? "mindmap",
-    targetMinutes: 8,
-    purpose: "understand",
-    detail: "standard",
-  });
+  const mode = modeAtOpening ?? "mindmap";
+  const resumed = useResumedRequest(model, mode);
+  const form = useForm<CreateInputs>(
+    resumed
+      ? { ...resumed.parameters, mode, topic: resumed.topicSummary }
+      : { ...BLANK_TEXTS, mode, targetMinutes: 8, purpose: "understand", detail: "standard" },
+  );
   const { set } = form;
   useEffect(() => {
     if (visible && modeAtOpening) set({ mode: modeAtOpening });
   }, [visible, modeAtOpening, set]);
-  return form;
+  return { ...form, resumed };
 }
 
 function useFreshOverview({ visible, model, actions }: AiSheetProps): void {
@@ -58,9 +58,9 @@ function useFreshOverview({ visible, model, actions }: AiSheetProps): void {
 export function AiCreateModal(sheet: AiCreateModalProps) {
   const { model, actions, frame, lockTaskKind, onReopenedBranch = sheet.onClose } = sheet;
   const [tab, setTab] = useState<"create" | "jobs">("create");
-  const { values: inputs, set } = useInputs(sheet);
-  const request = useAiRequest(sheet);
-  const reference = useReferenceSource(request);
+  const { values: inputs, set, resumed } = useInputs(sheet);
+  const request = useAiRequest(sheet, resumed);
+  const reference = useReferenceSource(request, resumed?.attachment);
   useFreshOverview(sheet);
 
   const { activeDraft, recentJobs } = model.aiState;

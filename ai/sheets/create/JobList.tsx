@@ -1,6 +1,6 @@
 import type { AiJobSummary } from "@velmora/model";
 import { ButtonRow, Card, Description, EmptyBox, SheetButton, Tag } from "@velmora/ui";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { dotted } from "@/stage/scene/labels";
 import type { AiRequest, AiSheetProps } from "../useAiRequest";
 import { canReopenDraft, formatAiJobStatus } from "./jobStatus";
@@ -21,14 +21,18 @@ function JobCard({ sheet, request, job, onReopenedBranch }: JobListProps & { job
   const reopens = canReopenDraft(job);
   const button = { frame, small: true };
 
-  async function reopen() {
-    const opened = await request.run(() => actions.openAiJobDraft(id));
-    if (opened && taskType === "branch") onReopenedBranch();
-  }
+  // What was opened decides where it is shown: a draft need not be of its task's kind.
+  const [opened, setOpened] = useState(false);
+  useEffect(() => {
+    if (!opened) return;
+    setOpened(false);
+    const { photoSession, activeDraft } = sheet.model.aiState;
+    if (photoSession) sheet.onClose();
+    else if (activeDraft?.taskType === "branch") onReopenedBranch();
+  }, [opened, sheet, onReopenedBranch]);
 
-  async function compareWithPhotos() {
-    if (await request.run(() => actions.openPhotoDraftReview(id))) sheet.onClose();
-  }
+  const open = async (operation: typeof actions.openAiJobDraft) =>
+    setOpened(await request.run(() => operation(id)));
 
   async function cancel() {
     setCancelling(true);
@@ -63,7 +67,7 @@ function JobCard({ sheet, request, job, onReopenedBranch }: JobListProps & { job
               label="恢复草稿预览"
               testID={`jor-ai-job-open-${id}`}
               disabled={request.busy}
-              onPress={reopen}
+              onPress={() => open(actions.openAiJobDraft)}
             />
           )}
           {reopens && taskType === "mindmap" && (
@@ -73,7 +77,7 @@ function JobCard({ sheet, request, job, onReopenedBranch }: JobListProps & { job
               label="原图对照"
               testID={`jor-ai-job-photo-review-${id}`}
               disabled={request.busy}
-              onPress={compareWithPhotos}
+              onPress={() => open(actions.openPhotoDraftReview)}
             />
           )}
           {active && (

@@ -9,7 +9,23 @@ const MAX_ITEMS = 5000;
 const MAX_GROUPS = 200;
 const MAX_SCENES = 200;
 
+const MAX_NAME_CHARS = 120;
+const MAX_WORDING_CHARS = 500;
+
 const Text = v.nullish(v.string(), "");
+
+function clip(text: string, maxLength: number): string {
+  if (text.length <= maxLength) return text;
+  return `${text.slice(0, maxLength - 1).replace(/[\ud800-\udbff]$/, "")}…`;
+}
+
+/** For what names a task, a map or a route. */
+export const clipAiName = (text: string) => clip(text, MAX_NAME_CHARS);
+/** For the title of a topic, and for a line of a scene. */
+export const clipAiWording = (text: string) => clip(text, MAX_WORDING_CHARS);
+
+export const AiName = v.pipe(v.string(), v.transform(clipAiName));
+const Wording = v.pipe(v.string(), v.transform(clipAiWording));
 
 function listOf<Item extends v.GenericSchema>(item: Item, maxLength = MAX_ITEMS) {
   return v.pipe(v.array(item), v.maxLength(maxLength));
@@ -35,6 +51,7 @@ export const AiContextSchema = v.object({
 
 const MapNodeSchema = v.object({
   ...topicEntries,
+  title: Wording,
   /** Passages of the reference source that the topic rests on. */
   evidence: orAbsent(listOf(v.object({ blockId: v.string(), quote: Text }))),
 });
@@ -55,8 +72,8 @@ const OperationSchema = v.variant("type", [
 
 const GroupSchema = v.object({
   id: NonEmptyText,
-  title: v.string(),
-  reason: Text,
+  title: AiName,
+  reason: v.nullish(Wording, ""),
   dependsOn: v.optional(listOf(v.string(), MAX_GROUPS), () => []),
   operations: listOf(OperationSchema),
 });
@@ -77,7 +94,7 @@ const quotedOnDocument = v.object({
   }),
 });
 
-const draftEntries = { id: NonEmptyText, title: Text };
+const draftEntries = { id: NonEmptyText, title: v.nullish(AiName, "") };
 
 /** The shape alone. Whether its ids and its tree make sense is for the engine to find out. */
 export const AiDraftSchema = v.variant("taskType", [
