@@ -1,4 +1,5 @@
-import { base64ToBytes, inferAssetMimeType, sha256Hex } from "@velmora/format";
+import { estimateBase64ByteLength, inferAssetMimeType } from "@velmora/format";
+import { digestOfBase64 } from "@velmora/platform/base64";
 import { saveMobileAssetAsync } from "@velmora/storage";
 
 const MAX_IMAGE_BYTES = 5_000_000;
@@ -11,11 +12,10 @@ export async function storePickedImage({
   fileName: string;
   bytesBase64: string;
 }) {
-  const bytes = base64ToBytes(bytesBase64);
-  const byteLength = bytes.length;
+  const byteLength = estimateBase64ByteLength(bytesBase64);
   if (byteLength > MAX_IMAGE_BYTES) return undefined;
 
-  const sha256 = sha256Hex(bytes);
+  const sha256 = await digestOfBase64(bytesBase64);
   const image = {
     id: `sha256:${sha256}`,
     mimeType: inferAssetMimeType(fileName),

@@ -1,3 +1,4 @@
+import { estimateBase64ByteLength } from "@velmora/format";
 import { applicationId, nativeApplicationVersion, nativeBuildVersion } from "expo-application";
 import { getDocumentAsync } from "expo-document-picker";
 import { Directory, File, Paths } from "expo-file-system";
@@ -53,10 +54,12 @@ async function toJpeg(asset: ImagePickerAsset, maxEdge: number): Promise<PhotoRe
     });
     image.release();
     discard(saved.uri);
+    const bytesBase64 = saved.base64 ?? "";
     return {
       name: asset.fileName ? withEnding(asset.fileName, ".jpg") : undefined,
       mimeType: "image/jpeg",
-      bytesBase64: saved.base64 ?? "",
+      bytesBase64,
+      byteLength: estimateBase64ByteLength(bytesBase64),
       width: saved.width,
       height: saved.height,
     };

@@ -10,8 +10,8 @@ const NOTES = "\uFEFF# 背景\n用户增长放缓，需要新的卖点。\n# 做
 const prepare = (name: string, content: string | Uint8Array) =>
   preparePickedAiSourceFile(name, Buffer.from(content).toString("base64"));
 
-function picked(name: string, content: string | Uint8Array) {
-  const prepared = prepare(name, content);
+async function picked(name: string, content: string | Uint8Array) {
+  const prepared = await prepare(name, content);
   if (!prepared.ok) throw new Error(prepared.message);
   return prepared.file;
 }
@@ -20,14 +20,14 @@ it.each([
   ["notes", "文字", "仅支持 .txt、.md、.markdown、.docx 或 .pdf 格式的参考资料。"],
   ["空.TXT", "\uFEFF \n", "文本资料内容为空，无法解析。"],
   ["报告.PDF", "", "资料文件字节无效，无法解析。"],
-])("refuses the picked file %s", (name, content, message) => {
-  expect(prepare(name, content)).toEqual({ ok: false, message });
+])("refuses the picked file %s", async (name, content, message) => {
+  expect(await prepare(name, content)).toEqual({ ok: false, message });
 });
 
 it("uploads a file once, with consent, and drafts from it", async () => {
   const { service, phone, session, draft, outline } = await aiDevice();
   const { updateMobileAiSession } = phone.modules.aiSession;
-  const file = picked("笔记.md", NOTES);
+  const file = await picked("笔记.md", NOTES);
   const quote = () => phone.actions.runAiCreateMindmap({ ...TOPIC, sources: [file] });
   updateMobileAiSession({ uploadAuthorized: false });
   expect(await quote()).toMatchObject({ message: "请先勾选授权将整份资料上传到云端解析服务。" });
@@ -47,8 +47,8 @@ it("uploads a file once, with consent, and drafts from it", async () => {
 
 it("quotes a partly readable file only once that is acknowledged", async () => {
   const { phone, session } = await aiDevice();
-  const quote = (name: string, content: string | Uint8Array) =>
-    phone.actions.runAiCreateMindmap({ ...TOPIC, sources: [picked(name, content)] });
+  const quote = async (name: string, content: string | Uint8Array) =>
+    phone.actions.runAiCreateMindmap({ ...TOPIC, sources: [await picked(name, content)] });
   const pdf = "%PDF /Type /Page /Type /Page stream\n(Intro) Tj\nendstream";
   expect(await quote("扫描.pdf", pdf)).toMatchObject({
     message: expect.stringContaining("仅部分可读"),
@@ -74,8 +74,8 @@ it.each([
   "resumes an upload that was cut %s it arrived, across a restart",
   async (drop, posts) => {
     const { service, phone, account } = await aiDevice();
-    const quote = () =>
-      phone.actions.runAiCreateMindmap({ ...TOPIC, sources: [picked("a.md", NOTES)] });
+    const quote = async () =>
+      phone.actions.runAiCreateMindmap({ ...TOPIC, sources: [await picked("a.md", NOTES)] });
     service.traffic.on(UPLOAD, { drop });
     expect(await quote()).toMatchObject({ ok: false });
     await phone.restart();

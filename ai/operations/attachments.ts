@@ -18,7 +18,7 @@ async function uploadAiReferenceSource(ai: AiRuntime, account: CloudAccount, fil
   const { uploadAuthorized, uploadedSource } = getMobileAiSessionSnapshot();
   if (uploadAuthorized === false) throw new Error(CONSENT_MISSING);
   const input = normalizeAiSourceFile(file);
-  const fileFingerprint = computeAiSourceFingerprint(input);
+  const fileFingerprint = await computeAiSourceFingerprint(input);
   const scope = buildAccountScopeKey(account);
   if (uploadedSource?.fileFingerprint === fileFingerprint && ai.sourceScope === scope) {
     return uploadedSource;

@@ -1,5 +1,6 @@
-import { bytesToBase64, isRecord, parseJson } from "@velmora/format";
+import { isRecord, parseJson } from "@velmora/format";
 import type { CloudAccount } from "@velmora/model";
+import { bytesToBase64Async } from "@velmora/platform/base64";
 import { mediaTypeOf, nonBlank } from "@/cloud/service/errors";
 import {
   bearer,
@@ -80,7 +81,7 @@ export async function fetchAiSourceImage(
   const type = mediaTypeOf(answer).toLowerCase();
   return {
     mimeType: type === "image/png" || type === "image/webp" ? type : "image/jpeg",
-    base64: bytesToBase64(content),
+    base64: await bytesToBase64Async(content),
     byteLength: content.length,
   };
 }

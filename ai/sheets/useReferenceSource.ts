@@ -57,15 +57,15 @@ export function useReferenceSource(request: AiRequest, resumed?: QuotedAttachmen
       const picked = await pickLocalImportFile();
       if (picked.status === "canceled") return;
       if (picked.status !== "picked") return setAlert(picked.message);
-      const prepared = preparePickedAiSourceFile(picked.fileName, picked.bytesBase64);
+      const prepared = await preparePickedAiSourceFile(picked.fileName, picked.bytesBase64);
       if (prepared.ok) attachSingleSource(prepared.file, prepared.fingerprint);
       else setAlert(prepared.message);
     },
 
-    attachPastedText(): void {
+    async attachPastedText(): Promise<void> {
       const pasted = { name: "粘贴文本.txt", mimeType: "text/plain", text: pasteText.trim() };
-      attachSingleSource(pasted, computeJorAiSourceFileFingerprint(pasted));
       setPasteText("");
+      attachSingleSource(pasted, await computeJorAiSourceFileFingerprint(pasted));
     },
 
     remove(): void {

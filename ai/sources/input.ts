@@ -1,6 +1,7 @@
-import { sha256Hex, utf8Bytes } from "@velmora/format";
+import { utf8Bytes } from "@velmora/format";
 import type { AiSourceFile } from "@velmora/model";
-import { decodeUtf8FromBase64 } from "@/device/files/decodeText";
+import { digestOf } from "@velmora/platform/digest";
+import { decodeUtf8FromBase64, decodeUtf8FromBase64Async } from "@/device/files/decodeText";
 import { AiApiError } from "../service/errors";
 
 export const MAX_PHOTOS = 5;
@@ -84,14 +85,14 @@ export function normalizeAiSourceInput(raw: RawSourceInput): AiSourceInput {
 }
 
 /** Two inputs with the same fingerprint are the same material. */
-export function computeAiSourceFingerprint(input: AiSourceInput): string {
+export function computeAiSourceFingerprint(input: AiSourceInput): Promise<string> {
   const text = "text" in input ? input.text : null;
   const data = "dataBase64" in input ? input.dataBase64 : null;
   const images =
     input.kind === "images"
       ? [input.images.map(({ name, mimeType, dataBase64 }) => ({ name, mimeType, dataBase64 }))]
       : [];
-  return sha256Hex(utf8Bytes(JSON.stringify([input.kind, input.name, text, data, ...images])));
+  return digestOf(utf8Bytes(JSON.stringify([input.kind, input.name, text, data, ...images])));
 }
 
 export function normalizeAiSourceFile({ name, mimeType, text, bytesBase64 }: AiSourceFile) {
@@ -100,24 +101,32 @@ export function normalizeAiSourceFile({ name, mimeType, text, bytesBase64 }: AiS
 }
 
 /** Null for a file that cannot be used. */
-export function computeJorAiSourceFileFingerprint(file: AiSourceFile): string | null {
+export async function computeJorAiSourceFileFingerprint(
+  file: AiSourceFile,
+): Promise<string | null> {
   try {
-    return computeAiSourceFingerprint(normalizeAiSourceFile(file));
+    return await computeAiSourceFingerprint(normalizeAiSourceFile(file));
   } catch {
     return null;
   }
 }
 
-export function preparePickedAiSourceFile(name: string, bytesBase64: string): PreparedAiSourceFile {
+export async function preparePickedAiSourceFile(
+  name: string,
+  bytesBase64: string,
+): Promise<PreparedAiSourceFile> {
   if (!SUPPORTED_NAME.test(name.trim())) {
     return { ok: false, message: "仅支持 .txt、.md、.markdown、.docx 或 .pdf 格式的参考资料。" };
   }
   try {
     const mimeType = MIME_TYPES[inferJorAiSourceKind(name)];
-    const input = normalizeAiSourceFile({ name, mimeType, bytesBase64 });
+    const text = mimeType.startsWith("text/")
+      ? await decodeUtf8FromBase64Async(bytesBase64)
+      : undefined;
+    const input = normalizeAiSourceFile({ name, mimeType, text, bytesBase64 });
     const content = "text" in input ? { text: input.text } : { bytesBase64 };
     const file = { name: input.name, mimeType, ...content };
-    return { ok: true, file, fingerprint: computeAiSourceFingerprint(input) };
+    return { ok: true, file, fingerprint: await computeAiSourceFingerprint(input) };
   } catch (error) {
     const message = error instanceof Error ? error.message : "无法读取所选参考资料内容。";
     return { ok: false, message };

@@ -83,7 +83,7 @@ export async function uploadAiSourceOperation(
 ): Promise<AiSource> {
   const { signal } = options;
   const input = normalizeAiSourceInput(raw);
-  const fingerprint = computeAiSourceFingerprint(input);
+  const fingerprint = await computeAiSourceFingerprint(input);
   const entries = await ledgerOf(account).load();
   let earlierId = entries.find((entry) => entry.fingerprint === fingerprint)?.operationId;
   if (earlierId) {

@@ -1,12 +1,6 @@
-import {
-  base64ToBytes,
-  bytesToBase64,
-  isRecord,
-  NonEmptyText,
-  readAs,
-  readMembers,
-} from "@velmora/format";
+import { isRecord, NonEmptyText, readAs, readMembers } from "@velmora/format";
 import type { CloudAccount } from "@velmora/model";
+import { base64ToBytesAsync, bytesToBase64Async } from "@velmora/platform/base64";
 import { type MobileAsset, saveReceivedAssetAsync } from "@velmora/storage";
 import * as v from "valibot";
 import { expectAnswer, NOT_OFFERED, onStatus } from "./answers";
@@ -110,7 +104,7 @@ export async function uploadDocumentAsset(
   mimeType: string,
   bytesBase64: string,
 ): Promise<UploadedAsset> {
-  const bytes = base64ToBytes(bytesBase64);
+  const bytes = await base64ToBytesAsync(bytesBase64);
   const endpoint = assetPath(documentId, assetId);
   const upload = { account, endpoint, assetId, mimeType, bytes, sizeBytes: bytes.length };
   const uploaded = proxyOnlyBases.has(account.apiBase) ? undefined : await uploadAsOffered(upload);
@@ -120,7 +114,7 @@ export async function uploadDocumentAsset(
 async function readImage(answer: HttpAnswer) {
   const bytes = new Uint8Array(await (await accepted(answer)).arrayBuffer());
   const mimeType = mediaTypeOf(answer) || "image/png";
-  return { mimeType, bytesBase64: bytesToBase64(bytes), byteLength: bytes.length };
+  return { mimeType, bytes };
 }
 
 /** Downloads an image into the device's store. Bytes that do not match the id are refused. */
@@ -129,13 +123,14 @@ export async function downloadDocumentAsset(
   documentId: string,
   assetId: string,
 ): Promise<MobileAsset> {
-  const image = await requestWithDeadline(
+  const { mimeType, bytes } = await requestWithDeadline(
     account.apiBase + assetPath(documentId, assetId),
     { headers: bearer(account) },
     readImage,
     ASSET_TRANSFER_DEADLINE_MS,
   );
-  const asset = { id: assetId, ...image };
+  const bytesBase64 = await bytesToBase64Async(bytes);
+  const asset = { id: assetId, mimeType, bytesBase64, byteLength: bytes.length };
   await saveReceivedAssetAsync(asset);
   return asset;
 }

@@ -13,7 +13,7 @@ import { startDevice, succeeds } from "@/tests/support/device";
 const password = BACKUP_PASSWORD;
 
 test("sizes are counted as UTF-8 would write them", () => {
-  for (const text of ["", "abc", "é图🌊", "\ud83c", "\udf0a\ud83cx"]) {
+  for (const text of ["", "abc", "é图🌊", "\ud83c", "\udf0a\ud83cx", `a${"🌊".repeat(200_000)}`]) {
     expect(utf8ByteLength(text)).toBe(Buffer.byteLength(text));
   }
 });

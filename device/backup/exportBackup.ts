@@ -1,5 +1,6 @@
 import { utf8ByteLength } from "@velmora/format";
 import { type BackupOptions, type Core, failure, type Outcome } from "@velmora/model";
+import { giveTurn } from "@velmora/platform/turn";
 import { activeCollections, DEFAULT_APP_PREFERENCES, isDocumentPinned } from "@velmora/storage";
 import { type FileShareRequest, shareExportFilePayload } from "../files";
 import { type CollectedBackup, collectBackup } from "./collect";
@@ -15,8 +16,10 @@ import {
 } from "./formats";
 
 /** The text's size in megabytes, when it is over the limit. */
-function sizeOver(limit: number, text: string): string | undefined {
+async function sizeOver(limit: number, text: string): Promise<string | undefined> {
+  await giveTurn();
   const size = utf8ByteLength(text);
+  await giveTurn();
   return size > limit ? (size / MEBIBYTE).toFixed(1) : undefined;
 }
 
@@ -42,7 +45,7 @@ async function share(
 
 async function exportPlain(collected: CollectedBackup): Outcome {
   const text = JSON.stringify(collected.backup);
-  const size = sizeOver(MAX_MOBILE_BACKUP_BYTES, text);
+  const size = await sizeOver(MAX_MOBILE_BACKUP_BYTES, text);
   if (size) {
     return failure(
       `当前本机备份（含图片/演说素材）约 ${size}MB，超过 32MB 移动端备份恢复上限。请精简大图或分批在网页端导出，以免备份无法在本机还原。`,
@@ -101,7 +104,7 @@ async function buildPortableText(core: Core, backup: MobileDeviceBackup) {
 async function exportEncrypted(core: Core, collected: CollectedBackup, password: string): Outcome {
   const portable = await buildPortableText(core, collected.backup);
   const plaintext = portable || JSON.stringify(collected.backup);
-  const size = sizeOver(MAX_MOBILE_ENCRYPTED_BACKUP_PLAINTEXT_BYTES, plaintext);
+  const size = await sizeOver(MAX_MOBILE_ENCRYPTED_BACKUP_PLAINTEXT_BYTES, plaintext);
   if (size) {
     return failure(
       `当前加密备份明文约 ${size}MB，超过 22MB 移动端安全上限（Base64 封装后需小于 32MB），请精简大图或导出未加密分批备份。`,

@@ -7,7 +7,7 @@ import {
   type RestoreResult,
 } from "@velmora/model";
 import { publishCloudState } from "@/cloud/sync/cloudState";
-import { decodeUtf8FromBase64, pickLocalImportFile } from "../files";
+import { decodeUtf8FromBase64Async, pickLocalImportFile } from "../files";
 import {
   BACKUP_TIMEOUT_MS,
   backupFormOf,
@@ -77,7 +77,7 @@ export async function restoreDeviceBackupFromFile(
   if (picked.status === "canceled") return { ok: true, message: "已取消选择备份文件。" };
   if (picked.status !== "picked") return failure(picked.message);
 
-  const text = decodeUtf8FromBase64(picked.bytesBase64);
+  const text = await decodeUtf8FromBase64Async(picked.bytesBase64);
   if (!options?.password && isEncryptedBackupEnvelope(text)) {
     return passwordRequired(
       text,

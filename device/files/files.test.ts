@@ -8,6 +8,7 @@ import {
   captureLocalPhoto,
   consumePendingNativeInboundUrl,
   decodeUtf8FromBase64,
+  decodeUtf8FromBase64Async,
   hasNativeFilePicker,
   hasNativeFileShare,
   hasNativeImagePicker,
@@ -114,9 +115,10 @@ test("haptics follow the switch, and are silent when motion is off", () => {
   expect(deviceFiles.haptics).toBe(1);
 });
 
-test("text is decoded leniently, however long it is", () => {
-  const text = `\uFEFF${"aé中😀".repeat(5000)}`;
+test("text is decoded leniently, however long it is", async () => {
+  const text = `\uFEFF${"aé中😀!".repeat(30_000)}${"a".repeat(150_000)}é`;
   expect(decodeUtf8FromBase64(Buffer.from(text).toString("base64"))).toBe(text);
+  expect(await decodeUtf8FromBase64Async(`${Buffer.from(text).toString("base64")}?`)).toBe(text);
   expect(decodeUtf8FromBase64("5Lit 5paH")).toBe("中文");
   expect(decodeUtf8FromBase64("5Lg=")).toBe("\u4E00");
   expect(decodeUtf8FromBase64("?!")).toBe("");

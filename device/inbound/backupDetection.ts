@@ -1,6 +1,7 @@
 import { parseJson } from "@velmora/format";
+import { giveTurn } from "@velmora/platform/turn";
 import { declaredBackupForm } from "../backup/formats";
-import { decodeUtf8FromBase64 } from "../files";
+import { decodeUtf8FromBase64Async, textPiecesOf } from "../files";
 
 interface InboundBackupCheck {
   isBackup: boolean;
@@ -10,26 +11,40 @@ interface InboundBackupCheck {
 }
 
 const BACKUP_NAME = /\.(?:velmora-backup|json)$/i;
-const BACKUP_MARKER =
-  /velmora-(?:encrypted|device)-backup|tessun(?:\.mobile\.device|-cloud)-backup/;
+const BACKUP_MARKERS = [
+  "velmora-encrypted-backup",
+  "velmora-device-backup",
+  "tessun.mobile.device-backup",
+  "tessun-cloud-backup",
+];
 
-function textOf(bytesBase64: string): string {
+function beginsAsObject(bytesBase64: string): boolean {
+  for (const piece of textPiecesOf(bytesBase64)) {
+    const start = piece.trimStart();
+    if (start) return start.startsWith("{");
+  }
+  return false;
+}
+
+/** Empty for a file that is no JSON object, which its first bytes tell. */
+async function objectTextOf(bytesBase64: string): Promise<string> {
   try {
-    return decodeUtf8FromBase64(bytesBase64).trim();
+    return beginsAsObject(bytesBase64) ? (await decodeUtf8FromBase64Async(bytesBase64)).trim() : "";
   } catch {
     return "";
   }
 }
 
 /** Whether a handed file calls itself a backup. Whether it is a usable one, the restore decides. */
-export function detectInboundBackupPayload(
+export async function detectInboundBackupPayload(
   fileName: string,
   bytesBase64: string,
-): InboundBackupCheck {
-  const text = textOf(bytesBase64);
+): Promise<InboundBackupCheck> {
+  const text = await objectTextOf(bytesBase64);
   const worthParsing =
-    text.startsWith("{") && (BACKUP_NAME.test(fileName.trim()) || BACKUP_MARKER.test(text));
+    BACKUP_NAME.test(fileName.trim()) || BACKUP_MARKERS.some((marker) => text.includes(marker));
   const form = worthParsing ? declaredBackupForm(parseJson(text)) : undefined;
+  await giveTurn();
   return form
     ? { isBackup: true, encrypted: form === "encrypted", rawJson: text }
     : { isBackup: false, encrypted: false };

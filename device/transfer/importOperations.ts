@@ -1,9 +1,4 @@
-import {
-  bytesToBase64,
-  type EnginePayload,
-  estimateBase64ByteLength,
-  type ImportedAsset,
-} from "@velmora/format";
+import { type EnginePayload, estimateBase64ByteLength, type ImportedAsset } from "@velmora/format";
 import {
   type AppActions,
   type Core,
@@ -11,6 +6,7 @@ import {
   reportingFailure,
   withoutReply,
 } from "@velmora/model";
+import { bytesToBase64Async } from "@velmora/platform/base64";
 import { parseHttpUrl, saveReceivedAssetAsync } from "@velmora/storage";
 import { download } from "@/cloud/service/transport";
 import { MAX_MOBILE_BACKUP_BYTES } from "../backup/formats";
@@ -68,7 +64,7 @@ async function importFromUrl(core: Core, link: string) {
   if (bytes.length === 0) return failure("下载到的文件内容为空。");
 
   const fileName = safeDecodeFileNameHint(address.pathname.replace(/\/+$/, "")) ?? "imported-map";
-  return importContent(core, { bytesBase64: bytesToBase64(bytes), fileName });
+  return importContent(core, { bytesBase64: await bytesToBase64Async(bytes), fileName });
 }
 
 export function createImportOperations(core: Core) {

@@ -85,7 +85,10 @@ export class InboundQueue {
     if (file.status === "canceled") return;
     if (file.status !== "picked") return this.notify(file.message);
 
-    const { encrypted, rawJson } = detectInboundBackupPayload(file.fileName, file.bytesBase64);
+    const { encrypted, rawJson } = await detectInboundBackupPayload(
+      file.fileName,
+      file.bytesBase64,
+    );
     if (rawJson === undefined) return this.importFile(file.fileName, file.bytesBase64);
     if (encrypted) return this.shell.set({ pendingEncryptedBackupJson: rawJson });
     const { ok, message } = await this.actions.restoreDeviceBackupFromJson(rawJson);

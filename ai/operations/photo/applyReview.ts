@@ -1,4 +1,4 @@
-import { type AiReferencePhoto, base64ToBytes, sha256Hex } from "@velmora/format";
+import type { AiReferencePhoto } from "@velmora/format";
 import {
   type CloudAccount,
   type Core,
@@ -10,6 +10,7 @@ import {
   updatePhotoSession,
   withoutReply,
 } from "@velmora/model";
+import { digestOfBase64 } from "@velmora/platform/base64";
 import { applyDocumentCollapsedDelta, saveMobileAssetAsync } from "@velmora/storage";
 import type { AiDraft } from "../../service/answers";
 import { getOrCreateAiDeviceId } from "../../service/ids";
@@ -22,7 +23,7 @@ import { appendTargetOf } from "./request";
 async function storePhotos(photos: PhotoReview["photos"]): Promise<AiReferencePhoto[]> {
   const references: AiReferencePhoto[] = [];
   for (const [index, { name, base64, mimeType, byteLength, width, height }] of photos.entries()) {
-    const sha256 = sha256Hex(base64ToBytes(base64));
+    const sha256 = await digestOfBase64(base64);
     const image = { id: `asset-${sha256.slice(0, 24)}`, mimeType, byteLength, width, height };
     await saveMobileAssetAsync({ ...image, bytesBase64: base64 });
     // A topic knows its images only by this form of id.

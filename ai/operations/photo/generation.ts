@@ -150,7 +150,7 @@ async function recognize(run: Run, quote: PhotoQuote): Outcome {
 
 /** A press either fetches a quote, or confirms the one that is shown. */
 async function advance(run: Run): Outcome {
-  const fingerprint = quoteFingerprintOf(run.flow);
+  const fingerprint = await quoteFingerprintOf(run.flow);
   const shown = run.flow.pendingQuote;
   if (shown?.fingerprint === fingerprint) {
     const holds =

@@ -1,5 +1,6 @@
-import { base64ToBytes, type EngineDocument, sha256Hex } from "@velmora/format";
+import type { EngineDocument } from "@velmora/format";
 import type { PhotoMindmapSession, PhotoMindmapTarget } from "@velmora/model";
+import { digestOfBase64 } from "@velmora/platform/base64";
 
 export function appendTargetOf(target: PhotoMindmapTarget) {
   if (target.mode === "new") return undefined;
@@ -7,17 +8,17 @@ export function appendTargetOf(target: PhotoMindmapTarget) {
 }
 
 /** Names all that a price was given for. */
-export function quoteFingerprintOf(flow: PhotoMindmapSession): string {
+export async function quoteFingerprintOf(flow: PhotoMindmapSession): Promise<string> {
   const { target, detail, instruction, stagedPhotos } = flow;
+  const photos: string[][] = [];
+  for (const { name, mimeType, base64 } of stagedPhotos) {
+    photos.push([name, mimeType, await digestOfBase64(base64)]);
+  }
   return JSON.stringify([
     target.mode === "new" ? "new" : [target.documentId, target.sheetId, target.parentNodeId],
     detail,
     instruction.trim(),
-    stagedPhotos.map(({ name, mimeType, base64 }) => [
-      name,
-      mimeType,
-      sha256Hex(base64ToBytes(base64)),
-    ]),
+    photos,
   ]);
 }
 

@@ -1,12 +1,6 @@
-import {
-  base64ToBytes,
-  JsonObject,
-  NonEmptyText,
-  orAbsent,
-  type PublishedStage,
-  readEach,
-} from "@velmora/format";
+import { JsonObject, NonEmptyText, orAbsent, type PublishedStage, readEach } from "@velmora/format";
 import type { CloudAccount } from "@velmora/model";
+import { base64ToBytesAsync } from "@velmora/platform/base64";
 import * as v from "valibot";
 import { expectAnswer, fetchJson, memberOf, onStatus } from "../answers";
 import {
@@ -90,7 +84,7 @@ export async function uploadStagePublicationAsset(
   const headers = { ...authorHeaders(account, authorToken), "content-type": mimeType };
   await requestWithDeadline(
     publicationsUrl(account, path`/${publicationId}/assets/${assetId}`),
-    { method: "PUT", headers, body: base64ToBytes(bytesBase64) },
+    { method: "PUT", headers, body: await base64ToBytesAsync(bytesBase64) },
     accepted,
     ASSET_TRANSFER_DEADLINE_MS,
   );

@@ -9,9 +9,14 @@ const CODE_TO_SEXTET = Int8Array.from({ length: 128 }, (_, code) =>
   ALPHABET.indexOf(String.fromCharCode(code)),
 );
 
-/** Copies the text only when it holds whitespace: images run to many megabytes. */
+const ASCII_WHITESPACE = [..." \n\r\t\f\v"];
+const SLICE_UNITS = 256 * 1024;
+
+/** Images run to many megabytes, over which Hermes is slow with a pattern and quick with a search. */
 export function stripWhitespace(text: string): string {
-  return /\s/.test(text) ? text.replace(/\s+/g, "") : text;
+  const mayHaveAny =
+    ASCII_WHITESPACE.some((blank) => text.includes(blank)) || utf8ByteLength(text) > text.length;
+  return mayHaveAny ? text.replace(/\s+/g, "") : text;
 }
 
 function paddingOf(base64: string): number {
@@ -67,7 +72,7 @@ export function estimateBase64ByteLength(text: string): number {
   return Math.max(0, Math.floor((base64.length * 3) / 4) - paddingOf(base64));
 }
 
-export function concatBytes(parts: readonly Uint8Array[]): Uint8Array {
+export function concatBytes(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
   const whole = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
   let offset = 0;
   for (const part of parts) {
@@ -81,22 +86,17 @@ export function sha256Hex(bytes: Uint8Array): string {
   return bytesToHex(sha256(bytes));
 }
 
-export function utf8Bytes(text: string): Uint8Array {
+export function utf8Bytes(text: string): Uint8Array<ArrayBuffer> {
   return strToU8(text);
 }
 
-/** Counts without encoding, since the text may be a whole backup. A lone surrogate counts 3. */
+/** Encodes a slice at a time, since the text may be a whole backup. A lone surrogate counts 3. */
 export function utf8ByteLength(text: string): number {
   let length = 0;
-  for (let index = 0; index < text.length; index++) {
-    const point = text.codePointAt(index) ?? 0;
-    if (point < 0x80) length += 1;
-    else if (point < 0x800) length += 2;
-    else if (point < 0x10000) length += 3;
-    else {
-      length += 4;
-      index++;
-    }
+  for (let start = 0, end = 0; start < text.length; start = end) {
+    end = start + SLICE_UNITS;
+    if ((text.codePointAt(end - 1) ?? 0) > 0xffff) end++;
+    length += utf8Bytes(text.slice(start, end)).length;
   }
   return length;
 }

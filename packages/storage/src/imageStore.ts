@@ -1,13 +1,12 @@
 import {
   ASSET_ID_PATTERN,
-  base64ToBytes,
   buildAssetDataUri,
   isFiniteNumber,
   orAbsent,
   parseJson,
-  sha256Hex,
   stripWhitespace,
 } from "@velmora/format";
+import { digestOfBase64 } from "@velmora/platform/base64";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import * as v from "valibot";
 import {
@@ -185,7 +184,7 @@ export function saveMobileAssetAsync(asset: MobileAsset & { savedAt?: number }):
 export async function saveReceivedAssetAsync(asset: MobileAsset): Promise<void> {
   const { id, bytesBase64 } = asset;
   if (id === "" || id.includes(CHUNK_MARK)) throw new Error("图片标识无效，已拒绝保存。");
-  if (ASSET_ID_PATTERN.test(id) && id !== `sha256:${sha256Hex(base64ToBytes(bytesBase64))}`) {
+  if (ASSET_ID_PATTERN.test(id) && id !== `sha256:${await digestOfBase64(bytesBase64)}`) {
     throw new Error("图片内容与标识不符，已拒绝保存。");
   }
   await saveMobileAssetAsync(asset);

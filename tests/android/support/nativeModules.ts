@@ -42,6 +42,9 @@ jest.mock("expo-secure-store", () => {
 });
 
 jest.mock("expo-crypto", () => ({
+  CryptoDigestAlgorithm: { SHA256: "SHA-256" },
+  digest: (algorithm: string, bytes: Uint8Array<ArrayBuffer>) =>
+    mockNode.crypto.subtle.digest(algorithm, bytes),
   randomUUID: () => mockNode.crypto.randomUUID(),
   getRandomValues: (bytes: Uint8Array<ArrayBuffer>) => mockNode.crypto.getRandomValues(bytes),
 }));

@@ -1,0 +1,66 @@
+// Base64 for megabytes. Hermes interprets every loop, so the work goes to its own `atob` and `btoa`,
+// a slice at a time. A "binary" text holds one byte in each character, as those two have it.
+import { base64ToBytes, concatBytes } from "@velmora/format";
+import { digestOf } from "@velmora/platform/digest";
+import { giveTurn } from "@velmora/platform/turn";
+
+declare function atob(base64: string): string;
+declare function btoa(binary: string): string;
+
+const SLICE_CHARS = 64 * 1024;
+/** Whole groups of three, and few enough to be the arguments of one call. */
+const SLICE_BYTES = 3 * 2048;
+
+function* binaryOf(bytes: Uint8Array): Generator<string> {
+  for (let at = 0; at < bytes.length; at += SLICE_BYTES) {
+    yield Reflect.apply(String.fromCharCode, null, bytes.subarray(at, at + SLICE_BYTES));
+  }
+}
+
+/** Nothing unless the slice is plain base64: `atob` also takes blanks and missing padding. */
+function decodeSlice(slice: string, isLast: boolean): string | undefined {
+  const padding = isLast ? Number(slice.endsWith("=")) + Number(slice.endsWith("==")) : 0;
+  try {
+    const binary = atob(slice);
+    return binary.length === (slice.length / 4) * 3 - padding ? binary : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** From the first slice that is not plain base64, `decodeRest` takes over, or refuses the text. */
+export function* binarySlicesOf(base64: string, decodeRest: (rest: string) => Uint8Array) {
+  for (let at = 0; at < base64.length; at += SLICE_CHARS) {
+    const end = at + SLICE_CHARS;
+    const binary = decodeSlice(base64.slice(at, end), end >= base64.length);
+    if (binary === undefined) return yield* binaryOf(decodeRest(base64.slice(at)));
+    yield binary;
+  }
+}
+
+/** Gives and refuses what `base64ToBytes` does. */
+export async function base64ToBytesAsync(base64: string): Promise<Uint8Array<ArrayBuffer>> {
+  const parts: Uint8Array[] = [];
+  const decodeRest = (rest: string) => (rest.trim() ? base64ToBytes(rest) : new Uint8Array());
+  for (const binary of binarySlicesOf(base64, decodeRest)) {
+    const bytes = new Uint8Array(binary.length);
+    for (let index = 0; index < binary.length; index++) bytes[index] = binary.charCodeAt(index);
+    parts.push(bytes);
+    await giveTurn();
+  }
+  return parts.length > 0 ? concatBytes(parts) : base64ToBytes(base64);
+}
+
+export async function bytesToBase64Async(bytes: Uint8Array): Promise<string> {
+  const parts: string[] = [];
+  for (const binary of binaryOf(bytes)) {
+    parts.push(btoa(binary));
+    await giveTurn();
+  }
+  return parts.join("");
+}
+
+/** The SHA-256 of the bytes that the text stands for. */
+export async function digestOfBase64(base64: string): Promise<string> {
+  return digestOf(await base64ToBytesAsync(base64));
+}
