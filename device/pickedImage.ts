@@ -1,5 +1,5 @@
 import { estimateBase64ByteLength, inferAssetMimeType } from "@velmora/format";
-import { digestOfBase64 } from "@velmora/platform/base64";
+import { digestOfBase64 } from "@velmora/platform/bytes";
 import { saveMobileAssetAsync } from "@velmora/storage";
 
 const MAX_IMAGE_BYTES = 5_000_000;

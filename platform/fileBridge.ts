@@ -12,6 +12,7 @@ import {
 } from "expo-image-picker";
 import { clearSharedPayloads, getSharedPayloads, shareAsync } from "expo-sharing";
 import { BUILD_SETTINGS } from "./buildSettings";
+import { utf8BytesAsync } from "./bytes";
 import {
   type Answer,
   CANCELED,
@@ -25,6 +26,7 @@ import {
   withoutSystemErrors,
 } from "./fileBridgeContract";
 import { fileNameOfAddress, isForeignFileAddress, safeFileName, withEnding } from "./fileNames";
+import { giveTurn } from "./turn";
 
 const packageName = applicationId ?? BUILD_SETTINGS.applicationId;
 
@@ -40,7 +42,10 @@ function discard(uri: string): void {
 async function readFile(uri: string, fileName?: string): Promise<Answer<FileRecord>> {
   const file = new File(uri);
   if (file.size > MAX_FILE_BYTES) return FILE_TOO_LARGE;
-  return { status: "picked", fileName, bytesBase64: await file.base64() };
+  const bytesBase64 = await file.base64();
+  // Taking over a text of megabytes is work enough for one task.
+  await giveTurn();
+  return { status: "picked", fileName, bytesBase64 };
 }
 
 async function toJpeg(asset: ImagePickerAsset, maxEdge: number): Promise<PhotoRecord> {
@@ -141,11 +146,16 @@ function newOutgoingFolder(): Directory {
   return folder;
 }
 
-async function shareFile({ fileName, mimeType, text = "", bytesBase64 }: OutgoingFile) {
+async function shareFile(
+  { fileName, mimeType, text = "", bytesBase64 }: OutgoingFile,
+  pieces: readonly string[] = [text],
+) {
   const name = safeFileName(fileName);
   // Given as a name, "[" and "]" would stay unescaped, and Java refuses such an address.
   const file = new File(`${newOutgoingFolder().uri}/${encodeURIComponent(name)}`);
-  await (bytesBase64 ? file.write(bytesBase64, { encoding: "base64" }) : file.write(text));
+  // As bytes, a long text is encoded in turns, and takes no room on Java's small heap.
+  if (bytesBase64) await file.write(bytesBase64, { encoding: "base64" });
+  else await file.write(await utf8BytesAsync(pieces));
   await shareAsync(file.uri, { mimeType, dialogTitle: name });
   // Android does not tell whether a receiver was chosen.
   return { status: "launched" } as const;
@@ -158,6 +168,7 @@ export const VelmoraFileBridge: FileBridge = {
   capturePhoto: withoutSystemErrors(capturePhoto),
   readInboundFile: withoutSystemErrors(readInboundFile),
   shareFile: withoutSystemErrors(shareFile),
+  shareTextPieces: withoutSystemErrors(shareFile),
   async consumePendingInboundUrl() {
     const [payload] = getSharedPayloads();
     clearSharedPayloads();

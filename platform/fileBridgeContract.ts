@@ -27,6 +27,8 @@ export interface OutgoingFile {
   bytesBase64?: string;
 }
 
+type ShareAnswer = { status: "shared" | "launched" | "canceled" } | FailedAnswer;
+
 export interface NativeAppVersionInfo {
   versionName: string;
   versionCode: number;
@@ -43,9 +45,9 @@ export interface FileBridge {
   /** A link or file address that the system handed over and that nobody has taken yet. */
   consumePendingInboundUrl?(): Promise<string | null>;
   getAppVersionInfo?(): Promise<NativeAppVersionInfo>;
-  shareFile?(
-    file: OutgoingFile,
-  ): Promise<{ status: "shared" | "launched" | "canceled" } | FailedAnswer>;
+  shareFile?(file: OutgoingFile): Promise<ShareAnswer>;
+  /** For a text so long that joining it would hold up the thread. */
+  shareTextPieces?(file: OutgoingFile, pieces: readonly string[]): Promise<ShareAnswer>;
   triggerSelectionHaptic?(): Promise<void>;
 }
 

@@ -1,6 +1,6 @@
 import { isRecord, parseJson } from "@velmora/format";
 import type { CloudAccount } from "@velmora/model";
-import { bytesToBase64Async } from "@velmora/platform/base64";
+import { bytesToBase64Async } from "@velmora/platform/bytes";
 import { mediaTypeOf, nonBlank } from "@/cloud/service/errors";
 import {
   bearer,

@@ -1,6 +1,6 @@
 import { isRecord, NonEmptyText, readAs, readMembers } from "@velmora/format";
 import type { CloudAccount } from "@velmora/model";
-import { base64ToBytesAsync, bytesToBase64Async } from "@velmora/platform/base64";
+import { base64ToBytesAsync, bytesToBase64Async } from "@velmora/platform/bytes";
 import { type MobileAsset, saveReceivedAssetAsync } from "@velmora/storage";
 import * as v from "valibot";
 import { expectAnswer, NOT_OFFERED, onStatus } from "./answers";

@@ -35,13 +35,14 @@ const BackupAssetSchema = v.object({
   height: orAbsent(FiniteNumber),
 });
 
-export function readBackupAssets(list: unknown): MobileAsset[] {
-  return readEach(BackupAssetSchema, list).flatMap(({ bytes, ...asset }) => {
+/** One at a time, since measuring an image reads all of its text. */
+export function* readBackupAssets(list: unknown): Generator<MobileAsset> {
+  for (const { bytes, ...asset } of readEach(BackupAssetSchema, list)) {
     const bytesBase64 = asset.bytesBase64 ?? bytes;
-    if (!bytesBase64) return [];
+    if (!bytesBase64) continue;
     const byteLength = asset.byteLength ?? estimateBase64ByteLength(bytesBase64);
-    return { ...asset, bytesBase64, byteLength };
-  });
+    yield { ...asset, bytesBase64, byteLength };
+  }
 }
 
 export async function restoreAssetsList(list: unknown, tally: Tally): Promise<void> {

@@ -1,8 +1,8 @@
-import { utf8ByteLength } from "@velmora/format";
+import { utf8SlicesOf } from "@velmora/format";
 import { type BackupOptions, type Core, failure, type Outcome } from "@velmora/model";
-import { giveTurn } from "@velmora/platform/turn";
+import { inTurns } from "@velmora/platform/bytes";
 import { activeCollections, DEFAULT_APP_PREFERENCES, isDocumentPinned } from "@velmora/storage";
-import { type FileShareRequest, shareExportFilePayload } from "../files";
+import { type FileShareRequest, shareTextPieces } from "../files";
 import { type CollectedBackup, collectBackup } from "./collect";
 import {
   BACKUP_TIMEOUT_MS,
@@ -15,11 +15,28 @@ import {
   WEB_RECORD_NAMES,
 } from "./formats";
 
+/** What `JSON.stringify` gives, with each document and each image as a piece of its own. */
+function* jsonPiecesOf(backup: MobileDeviceBackup): Generator<string> {
+  for (const [position, [name, value]] of Object.entries(backup).entries()) {
+    yield `${position === 0 ? "{" : ","}${JSON.stringify(name)}:`;
+    if (Array.isArray(value) && value.length > 0) {
+      for (const [index, item] of value.entries())
+        yield (index === 0 ? "[" : ",") + JSON.stringify(item);
+      yield "]";
+    } else yield JSON.stringify(value);
+  }
+  yield "}";
+}
+
+const piecesOf = (backup: MobileDeviceBackup) => inTurns(jsonPiecesOf(backup), (piece) => piece);
+
 /** The text's size in megabytes, when it is over the limit. */
-async function sizeOver(limit: number, text: string): Promise<string | undefined> {
-  await giveTurn();
-  const size = utf8ByteLength(text);
-  await giveTurn();
+async function sizeOver(limit: number, pieces: readonly string[]): Promise<string | undefined> {
+  let size = 0;
+  for (const piece of pieces)
+    await inTurns(utf8SlicesOf(piece), ({ length }) => {
+      size += length;
+    });
   return size > limit ? (size / MEBIBYTE).toFixed(1) : undefined;
 }
 
@@ -35,24 +52,25 @@ function summaryOf({ backup, missingImageCount, imagesListed }: CollectedBackup,
 
 async function share(
   file: FileShareRequest,
+  pieces: readonly string[],
   messages: { launched: string; shared: string },
 ): Outcome {
-  const result = await shareExportFilePayload(file);
+  const result = await shareTextPieces(file, pieces);
   if (!result.ok) return result;
   if (result.status !== "canceled") return { ok: true, message: messages[result.status] };
   return { ok: true, canceled: true, message: "已取消系统分享，本机数据未变更。" };
 }
 
 async function exportPlain(collected: CollectedBackup): Outcome {
-  const text = JSON.stringify(collected.backup);
-  const size = await sizeOver(MAX_MOBILE_BACKUP_BYTES, text);
+  const pieces = await piecesOf(collected.backup);
+  const size = await sizeOver(MAX_MOBILE_BACKUP_BYTES, pieces);
   if (size) {
     return failure(
       `当前本机备份（含图片/演说素材）约 ${size}MB，超过 32MB 移动端备份恢复上限。请精简大图或分批在网页端导出，以免备份无法在本机还原。`,
     );
   }
   const summary = summaryOf(collected);
-  return share(backupFile("plain", text), {
+  return share(backupFile("plain"), pieces, {
     launched: `已打开系统分享面板，请在目标应用中完成本机备份保存${summary}`,
     shared: (collected.imagesListed ? "已导出完整本机备份" : "已导出本机备份") + summary,
   });
@@ -103,8 +121,8 @@ async function buildPortableText(core: Core, backup: MobileDeviceBackup) {
 
 async function exportEncrypted(core: Core, collected: CollectedBackup, password: string): Outcome {
   const portable = await buildPortableText(core, collected.backup);
-  const plaintext = portable || JSON.stringify(collected.backup);
-  const size = await sizeOver(MAX_MOBILE_ENCRYPTED_BACKUP_PLAINTEXT_BYTES, plaintext);
+  const plaintext = portable || (await piecesOf(collected.backup)).join("");
+  const size = await sizeOver(MAX_MOBILE_ENCRYPTED_BACKUP_PLAINTEXT_BYTES, [plaintext]);
   if (size) {
     return failure(
       `当前加密备份明文约 ${size}MB，超过 22MB 移动端安全上限（Base64 封装后需小于 32MB），请精简大图或导出未加密分批备份。`,
@@ -119,7 +137,7 @@ async function exportEncrypted(core: Core, collected: CollectedBackup, password:
   const summary = portable
     ? summaryOf(collected, "（与网页端互通）") + omissionsOf(collected.backup)
     : summaryOf(collected, "（本机扩展格式）");
-  return share(backupFile("encrypted", envelope), {
+  return share(backupFile("encrypted"), [envelope], {
     launched: `已打开系统分享面板，请在目标应用中完成加密备份保存${summary}`,
     shared: `已导出加密备份 .velmora-backup${summary}`,
   });

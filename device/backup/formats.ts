@@ -55,7 +55,7 @@ const BACKUP_FILES = {
 };
 
 /** The text as a file for the share sheet, named after today's date in UTC. */
-export function backupFile(kind: keyof typeof BACKUP_FILES, text: string): FileShareRequest {
+export function backupFile(kind: keyof typeof BACKUP_FILES, text?: string): FileShareRequest {
   const { stem, ending, mimeType } = BACKUP_FILES[kind];
   const date = new Date().toISOString().slice(0, 10);
   return { format: "json", fileName: `${stem}-${date}.${ending}`, mimeType, text };

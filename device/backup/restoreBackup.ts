@@ -6,6 +6,7 @@ import {
   type PasswordRequired,
   type RestoreResult,
 } from "@velmora/model";
+import { giveTurn } from "@velmora/platform/turn";
 import { publishCloudState } from "@/cloud/sync/cloudState";
 import { decodeUtf8FromBase64Async, pickLocalImportFile } from "../files";
 import {
@@ -61,6 +62,7 @@ export async function restoreDeviceBackupFromJsonImpl(
     return restoreEnvelope(core, text, password);
   }
 
+  await giveTurn();
   await core.loadStartupState();
   try {
     return await RESTORERS[form](core, backup);

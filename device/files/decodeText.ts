@@ -1,5 +1,5 @@
 import { base64ToBytes, utf8ByteLength } from "@velmora/format";
-import { binarySlicesOf } from "@velmora/platform/base64";
+import { binarySlicesOf, inTurns } from "@velmora/platform/bytes";
 import { giveTurn } from "@velmora/platform/turn";
 
 const CHUNK_UNITS = 8192;
@@ -59,12 +59,7 @@ export function decodeUtf8FromBase64(base64: string): string {
 
 /** The same for a file that may be large. The caller gets a fresh turn in which to parse it. */
 export async function decodeUtf8FromBase64Async(base64: string): Promise<string> {
-  const pieces: string[] = [];
-  for (const piece of textPiecesOf(base64)) {
-    pieces.push(piece);
-    await giveTurn();
-  }
-  const text = pieces.join("");
+  const text = (await inTurns(textPiecesOf(base64), (piece) => piece)).join("");
   await giveTurn();
   return text;
 }

@@ -1,5 +1,5 @@
 import { VelmoraFileBridge } from "@velmora/platform/fileBridge";
-import type { OutgoingFile } from "@velmora/platform/fileBridgeContract";
+import type { FileBridge, OutgoingFile } from "@velmora/platform/fileBridgeContract";
 import { shareText } from "@velmora/platform/textShare";
 import { failureText } from "./pickResult";
 
@@ -46,8 +46,21 @@ export function hasNativeFileShare(): boolean {
   return VelmoraFileBridge.shareFile !== undefined;
 }
 
-export async function shareExportFilePayload(request: FileShareRequest): Promise<FileShareResult> {
-  const { shareFile } = VelmoraFileBridge;
+export function shareExportFilePayload(request: FileShareRequest): Promise<FileShareResult> {
+  return shareThrough(VelmoraFileBridge.shareFile, request);
+}
+
+/** The pieces take the place of the request's text. */
+export function shareTextPieces(request: FileShareRequest, pieces: readonly string[]) {
+  const share = VelmoraFileBridge.shareTextPieces;
+  if (share) return shareThrough((file) => share(file, pieces), request);
+  return shareExportFilePayload({ ...request, text: pieces.join("") });
+}
+
+async function shareThrough(
+  shareFile: FileBridge["shareFile"],
+  request: FileShareRequest,
+): Promise<FileShareResult> {
   if (!shareFile) return shareAsText(request);
   const { fileName, mimeType, text, bytesBase64 } = request;
   try {

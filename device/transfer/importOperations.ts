@@ -6,7 +6,7 @@ import {
   reportingFailure,
   withoutReply,
 } from "@velmora/model";
-import { bytesToBase64Async } from "@velmora/platform/base64";
+import { bytesToBase64Async } from "@velmora/platform/bytes";
 import { parseHttpUrl, saveReceivedAssetAsync } from "@velmora/storage";
 import { download } from "@/cloud/service/transport";
 import { MAX_MOBILE_BACKUP_BYTES } from "../backup/formats";

@@ -1,7 +1,19 @@
+import { createHash } from "node:crypto";
 import { expect, test } from "@jest/globals";
+import { digestOfBase64 } from "@velmora/platform/bytes";
 import { File } from "expo-file-system";
-import { readLocalInboundFile, shareExportFilePayload } from "@/device/files";
+import { readLocalInboundFile, shareExportFilePayload, shareTextPieces } from "@/device/files";
 import { phone } from "./support/phone";
+
+test("a long text is shared whole, and the system digests it as Node does", async () => {
+  const text = `a${"图🌊".repeat(100_000)}`;
+  await shareTextPieces({ format: "json", fileName: "a.json", mimeType: "text/plain" }, [
+    "a",
+    text.slice(1),
+  ]);
+  const base64 = await new File(phone.sharedOut.splice(0)[0] ?? "").base64();
+  expect(await digestOfBase64(base64)).toBe(createHash("sha256").update(text).digest("hex"));
+});
 
 test("a shared file is written inside the cache, and cannot be handed back in", async () => {
   const request = { format: "pdf", fileName: "../../[a] 1.pdf", mimeType: "application/pdf" };

@@ -126,6 +126,33 @@ test("a branch is condensed without its private topic, and removals need a yes",
   await reopenAndDiscard();
 });
 
+test("a branch task that loses its connection behind a closed dialog is paid once", async ({
+  page,
+  service,
+}) => {
+  const { accountId } = await openAppSignedIn(page, service);
+  const quoteCard = page.getByTestId("jor-ai-branch-quote-card");
+  await openMap(page);
+  await pressTopic(page, "计划");
+  await chooseFromTopicMenu(page, "jor-menu-ai-branch");
+  await page.getByText("提炼压缩").click();
+  const closed = Promise.withResolvers<void>();
+  service.traffic.on(/\/drafts\//, { delay: closed.promise, refuse: { status: 502 } });
+  await press(page, "jor-ai-start-branch", "jor-ai-branch-quote-confirm");
+  await press(page, "jor-ai-branch-modal-close");
+  await expect(page.getByTestId("jor-ai-branch-modal")).toHaveCount(0);
+  closed.resolve();
+
+  await chooseFromTopicMenu(page, "jor-menu-ai-branch");
+  await expect(quoteCard).toContainText("不会重复扣除");
+  await page.getByText("拆分长节点").click();
+  await expect(quoteCard).toHaveCount(0);
+  await page.getByText("提炼压缩").click();
+  await press(page, "jor-ai-start-branch", "jor-ai-branch-quote-confirm");
+  await expect(page.getByTestId(/^jor-ai-branch-group-remove/)).toBeVisible();
+  expect(service.state.ai.of(accountId).credits).toEqual({ available: 97, held: 0 });
+});
+
 test("photos survive a stop, and are added to a branch as the user corrected them", async ({
   page,
   service,

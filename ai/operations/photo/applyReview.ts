@@ -10,7 +10,7 @@ import {
   updatePhotoSession,
   withoutReply,
 } from "@velmora/model";
-import { digestOfBase64 } from "@velmora/platform/base64";
+import { digestOfBase64 } from "@velmora/platform/bytes";
 import { applyDocumentCollapsedDelta, saveMobileAssetAsync } from "@velmora/storage";
 import type { AiDraft } from "../../service/answers";
 import { getOrCreateAiDeviceId } from "../../service/ids";

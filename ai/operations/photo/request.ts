@@ -1,6 +1,6 @@
 import type { EngineDocument } from "@velmora/format";
 import type { PhotoMindmapSession, PhotoMindmapTarget } from "@velmora/model";
-import { digestOfBase64 } from "@velmora/platform/base64";
+import { digestOfBase64 } from "@velmora/platform/bytes";
 
 export function appendTargetOf(target: PhotoMindmapTarget) {
   if (target.mode === "new") return undefined;

@@ -1,6 +1,6 @@
 import { JsonObject, NonEmptyText, orAbsent, type PublishedStage, readEach } from "@velmora/format";
 import type { CloudAccount } from "@velmora/model";
-import { base64ToBytesAsync } from "@velmora/platform/base64";
+import { base64ToBytesAsync } from "@velmora/platform/bytes";
 import * as v from "valibot";
 import { expectAnswer, fetchJson, memberOf, onStatus } from "../answers";
 import {

@@ -90,14 +90,19 @@ export function utf8Bytes(text: string): Uint8Array<ArrayBuffer> {
   return strToU8(text);
 }
 
-/** Encodes a slice at a time, since the text may be a whole backup. A lone surrogate counts 3. */
-export function utf8ByteLength(text: string): number {
-  let length = 0;
+/** For a text that may be a whole backup. No slice ends inside a character. */
+export function* utf8SlicesOf(text: string): Generator<Uint8Array> {
   for (let start = 0, end = 0; start < text.length; start = end) {
     end = start + SLICE_UNITS;
     if ((text.codePointAt(end - 1) ?? 0) > 0xffff) end++;
-    length += utf8Bytes(text.slice(start, end)).length;
+    yield utf8Bytes(text.slice(start, end));
   }
+}
+
+/** A lone surrogate counts 3. */
+export function utf8ByteLength(text: string): number {
+  let length = 0;
+  for (const slice of utf8SlicesOf(text)) length += slice.length;
   return length;
 }
 

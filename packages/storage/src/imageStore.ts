@@ -6,7 +6,7 @@ import {
   parseJson,
   stripWhitespace,
 } from "@velmora/format";
-import { digestOfBase64 } from "@velmora/platform/base64";
+import { digestOfBase64 } from "@velmora/platform/bytes";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import * as v from "valibot";
 import {

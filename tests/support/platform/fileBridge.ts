@@ -27,7 +27,7 @@ async function nextPick(): Promise<Answer<PhotoRecord>> {
   return file ? { status: "picked", ...file } : { status: "canceled" };
 }
 
-const complete: Required<FileBridge> = {
+const complete: Required<Omit<FileBridge, "shareTextPieces">> = {
   pickDocument: nextPick,
   pickImage: nextPick,
   capturePhoto: nextPick,

@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from "node:crypto";
 import { expect, test } from "vitest";
-import { base64ToBytesAsync, bytesToBase64Async, digestOfBase64 } from "./base64";
+import { base64ToBytesAsync, bytesToBase64Async, digestOfBase64 } from "./bytes";
 
 // 49,152 bytes fill one slice exactly.
 test.each([1, 2, 3, 49_151, 49_152, 49_153, 200_000])(

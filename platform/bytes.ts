@@ -1,6 +1,6 @@
-// Base64 for megabytes. Hermes interprets every loop, so the work goes to its own `atob` and `btoa`,
-// a slice at a time. A "binary" text holds one byte in each character, as those two have it.
-import { base64ToBytes, concatBytes } from "@velmora/format";
+// Conversions of megabytes. Hermes interprets every loop, so the work goes to its built-ins, a slice
+// at a time. A "binary" text holds one byte in each character, as `atob` and `btoa` have it.
+import { base64ToBytes, concatBytes, utf8SlicesOf } from "@velmora/format";
 import { digestOf } from "@velmora/platform/digest";
 import { giveTurn } from "@velmora/platform/turn";
 
@@ -38,26 +38,46 @@ export function* binarySlicesOf(base64: string, decodeRest: (rest: string) => Ui
   }
 }
 
-/** Gives and refuses what `base64ToBytes` does. */
-export async function base64ToBytesAsync(base64: string): Promise<Uint8Array<ArrayBuffer>> {
-  const parts: Uint8Array[] = [];
-  const decodeRest = (rest: string) => (rest.trim() ? base64ToBytes(rest) : new Uint8Array());
-  for (const binary of binarySlicesOf(base64, decodeRest)) {
-    const bytes = new Uint8Array(binary.length);
-    for (let index = 0; index < binary.length; index++) bytes[index] = binary.charCodeAt(index);
-    parts.push(bytes);
+/** Runs the steps to their end, and gives the thread its turns between them. */
+export async function inTurns<Part, Result>(steps: Iterable<Part>, keep: (part: Part) => Result) {
+  const results: Result[] = [];
+  await giveTurn();
+  for (const part of steps) {
+    results.push(keep(part));
     await giveTurn();
   }
+  return results;
+}
+
+function bytesOf(binary: string): Uint8Array {
+  const bytes = new Uint8Array(binary.length);
+  for (let index = 0; index < binary.length; index++) bytes[index] = binary.charCodeAt(index);
+  return bytes;
+}
+
+/** Gives and refuses what `base64ToBytes` does. */
+export async function base64ToBytesAsync(base64: string): Promise<Uint8Array<ArrayBuffer>> {
+  const decodeRest = (rest: string) => (rest.trim() ? base64ToBytes(rest) : new Uint8Array());
+  const parts = await inTurns(binarySlicesOf(base64, decodeRest), bytesOf);
   return parts.length > 0 ? concatBytes(parts) : base64ToBytes(base64);
 }
 
 export async function bytesToBase64Async(bytes: Uint8Array): Promise<string> {
-  const parts: string[] = [];
-  for (const binary of binaryOf(bytes)) {
-    parts.push(btoa(binary));
-    await giveTurn();
-  }
-  return parts.join("");
+  return (await inTurns(binaryOf(bytes), (binary) => btoa(binary))).join("");
+}
+
+/** The UTF-8 of the pieces of one text. */
+export async function utf8BytesAsync(pieces: readonly string[]): Promise<Uint8Array> {
+  const slices: Uint8Array[] = [];
+  for (const piece of pieces)
+    slices.push(...(await inTurns(utf8SlicesOf(piece), (slice) => slice)));
+  const whole = new Uint8Array(slices.reduce((length, slice) => length + slice.length, 0));
+  let offset = 0;
+  await inTurns(slices, (slice) => {
+    whole.set(slice, offset);
+    offset += slice.length;
+  });
+  return whole;
 }
 
 /** The SHA-256 of the bytes that the text stands for. */
