@@ -275,6 +275,13 @@ describe("after the engine has failed", () => {
     expect(screen.topic("目标").note).toBe("别丢");
   });
 
+  test("a dialog's own button starts another too", async () => {
+    const { editor, device, topic } = await editSeedMap();
+    device.page.crash();
+    await succeeds(editor.now.dialogActions.pasteOutlineText(topic("目标").id, "- 粘贴的"));
+    expect(topic("粘贴的").parentId).toBe(topic("目标").id);
+  });
+
   test.each(["restore", "open"] as const)(
     "when the next refuses to %s, the sheet and the screen can be left, and the note is kept",
     async (action) => {

@@ -20,7 +20,7 @@ export function DialogMount<Subject>({
   children,
 }: MountProps<Subject>) {
   const { editor, frame } = screen;
-  const { actions, reducedMotion } = screen.now;
+  const { dialogActions: actions, reducedMotion } = screen.now;
   const shown = useLatched(subject);
   const visible = Boolean(subject);
   const onClose = () => {

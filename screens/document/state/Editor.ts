@@ -11,11 +11,12 @@ import type { NativeMapViewportHandle } from "@/map/viewport/types";
 import type { StageModalHandle } from "@/stage/screen/screenProps";
 import { createFieldDrafts, type FieldDrafts } from "../../dialogs/fieldDrafts";
 import { type EditorState, INITIAL_EDITOR_STATE } from "./editorState";
-import { guardReadOnly } from "./readOnlyGuard";
+import { guardChanges, guardReadOnly } from "./readOnlyGuard";
 import {
   createSnapshotMaker,
   type EditorSettings,
   type EditorSnapshot,
+  type GuardedSettings,
   sameItems,
 } from "./snapshot";
 
@@ -76,7 +77,7 @@ export class Editor {
   readonly fieldDrafts: FieldDrafts;
 
   private state: EditorState;
-  private settings: EditorSettings;
+  private settings: GuardedSettings;
   private snapshot: EditorSnapshot;
   private readonly makeSnapshot = createSnapshotMaker();
   private readonly published = createObservable<EditorSnapshot | null>(null);
@@ -174,8 +175,13 @@ export class Editor {
     return libraryPhase === "ready";
   }
 
-  private guarded(settings: EditorSettings): EditorSettings {
-    return { ...settings, actions: guardReadOnly(settings.actions, () => this.document.readonly) };
+  private guarded(settings: EditorSettings): GuardedSettings {
+    const actions = guardReadOnly(settings.actions, () => this.document.readonly);
+    const dialogActions = guardChanges(actions, async (proceed) => {
+      if (this.now.model.libraryPhase === "error") await this.ensureSaved();
+      return proceed();
+    });
+    return { ...settings, actions, dialogActions };
   }
 
   private takeSnapshot(): EditorSnapshot {

@@ -31,16 +31,21 @@ const CHANGING: readonly Changing[] = [
   "createSummary", "updateSummary", "deleteSummary",
 ];
 
-/**
- * The table with every operation that changes the document refusing while it is read-only. The
- * right to edit can go at any moment, with a dialog open or a gesture half done.
- */
-export function guardReadOnly(actions: AppActions, isReadOnly: () => boolean): AppActions {
+/** The table with every operation that changes the document going through `guard`. */
+export function guardChanges(
+  actions: AppActions,
+  guard: (proceed: () => Outcome) => Outcome,
+): AppActions {
   const guarded = CHANGING.map((name) => {
     const operation: (...args: never[]) => Outcome = actions[name];
-    const guard = async (...args: never[]) =>
-      isReadOnly() ? failure("当前文档为只读，无法修改。") : operation(...args);
-    return [name, guard] as const;
+    return [name, (...args: never[]) => guard(() => operation(...args))] as const;
   });
   return { ...actions, ...Object.fromEntries(guarded) };
+}
+
+/** The right to edit can go at any moment, with a dialog open or a gesture half done. */
+export function guardReadOnly(actions: AppActions, isReadOnly: () => boolean): AppActions {
+  return guardChanges(actions, async (proceed) =>
+    isReadOnly() ? failure("当前文档为只读，无法修改。") : proceed(),
+  );
 }

@@ -12,7 +12,12 @@ export interface EditorSettings {
   reducedMotion: boolean;
 }
 
-interface Sources extends EditorState, EditorSettings {
+export interface GuardedSettings extends EditorSettings {
+  /** A dialog covers the retry and holds typed text, so its own changes replace a failed engine. */
+  dialogActions: AppActions;
+}
+
+interface Sources extends EditorState, GuardedSettings {
   model: AppModel;
   document: EngineDocument;
   viewState: ViewStateValue;
