@@ -39,13 +39,12 @@ export function createLibraryOperations(core: Core): LibraryActions {
         ...ifGiven({ targetDocumentId: target?.id, url: url?.trim() }),
         ...mapsToPassOver(core),
       };
-      const clearDraft = () => void clearCapturedDraft({ title: text, note: detail, link: url });
       const result = await core.runDocumentOperation("quickCapture", payload, {
-        onSavedLate: clearDraft,
+        // The sheet was told of a failure, and would offer the thought for sending once more.
+        onSavedLate: () => void clearCapturedDraft({ title: text, note: detail, link: url }),
       });
       if (!result.ok) return result;
 
-      clearDraft();
       const { extras } = result.reply;
       const documentId = extras?.capturedDocumentId;
       if (documentId && documentId !== preferredId) {

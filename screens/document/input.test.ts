@@ -6,7 +6,7 @@ import { createGate } from "@/tests/support/gate";
 import { changeTypeAhead, leaveTypeAhead } from "./commands/handOver";
 import { goBack, retrySave } from "./commands/layers";
 import { insertIntoNote } from "./commands/markdownInsertion";
-import { discardRecovery, restoreInput } from "./commands/recovery";
+import { discardRecovery, offeredText, restoreInput } from "./commands/recovery";
 import { changeDocumentTitle, openTitleSheet, requestSheetClose } from "./commands/sheet";
 import { errorBannerText, isSafeToLeave, saveStatusText } from "./state/status";
 
@@ -169,7 +169,7 @@ describe("fields that save by themselves", () => {
     return close;
   }
 
-  test("when a collaborator deletes the topic, its note and its speaker note are offered in turn", async () => {
+  test("when a collaborator deletes the topic, its note and its speaker note are offered", async () => {
     const screen = await editSeedMap();
     const { editor, device } = screen;
     await typeNote(screen, "目标", "备注");
@@ -177,13 +177,9 @@ describe("fields that save by themselves", () => {
     await device.actions.deleteNode(screen.topic("目标").id);
     closeField();
     await device.settle();
-    expect(editor.now).toMatchObject({ sheet: null, recovery: { note: "备注" } });
-    await discardRecovery(editor);
+    expect([editor.now.sheet, offeredText(editor.now)]).toEqual([null, "目标\n备注\n讲稿"]);
     await restoreInput(editor);
-    expect(editor.now).toMatchObject({
-      recovery: { text: "讲稿" },
-      notice: expect.stringContaining("原节点已不存在"),
-    });
+    expect(editor.now.notice).toContain("原节点已不存在");
     await discardRecovery(editor);
     expect(editor.now.recovery).toBeNull();
   });

@@ -1,7 +1,7 @@
 import { CENTERED, DEPTH, FILL_ROW, font, PILL, ROW, Tappable, TextButton } from "@velmora/ui";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { retrySave } from "../commands/layers";
-import { discardRecovery, draftText, restoreInput } from "../commands/recovery";
+import { discardRecovery, offeredText, restoreInput } from "../commands/recovery";
 import type { EditorProps } from "../editorProps";
 import { errorBannerText } from "../state/status";
 
@@ -12,7 +12,7 @@ export function RecoveryBanner({ editor, now, frame }: EditorProps) {
       <Text style={frame.styles.rowTitle}>上次编辑尚未提交</Text>
       <ScrollView style={styles.draft}>
         <Text selectable style={frame.styles.secondary}>
-          {draftText(now.recovery)}
+          {offeredText(now)}
         </Text>
       </ScrollView>
       <View style={frame.styles.noticeRow}>

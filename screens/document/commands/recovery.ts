@@ -43,9 +43,20 @@ export const dropSettledFieldTexts: Reaction = {
   },
 };
 
-export function draftText(draft: Draft | FieldText): string {
+function draftText(draft: Draft | FieldText): string {
   if ("text" in draft) return draft.text;
   return draft.kind === "title" ? draft.title : `${draft.title}\n${draft.note}`;
+}
+
+/** A topic's note and its speaker note were typed in one sheet, and are offered as one. */
+function offeredDrafts({ recovery, strandedTexts }: EditorSnapshot): (Draft | FieldText)[] {
+  if (recovery?.kind !== "properties") return recovery ? [recovery] : [];
+  const isItsOwn = ({ kind, id }: FieldText) => kind === "speakerNote" && id === recovery.id;
+  return [recovery, ...strandedTexts.filter(isItsOwn)];
+}
+
+export function offeredText(now: EditorSnapshot): string {
+  return offeredDrafts(now).map(draftText).join("\n");
 }
 
 function isFieldText(draft: Draft | FieldText): draft is FieldText {
@@ -129,11 +140,10 @@ export async function restoreInput(editor: Editor): Promise<void> {
 
 export function discardRecovery(editor: Editor): Promise<boolean> {
   return editor.run(async () => {
-    const { recovery } = editor.now;
-    if (recovery && isFieldText(recovery)) {
-      editor.fieldDrafts.discard(recovery);
-      return editor.host.fields.flush();
-    }
+    const offered = offeredDrafts(editor.now);
+    for (const draft of offered.filter(isFieldText)) editor.fieldDrafts.discard(draft);
+    await editor.host.fields.flush();
+    if (offered.every(isFieldText)) return;
     editor.host.journal.write(null);
     await editor.host.journal.flush();
     editor.set({ recovery: null });

@@ -5,7 +5,12 @@ import {
   type LibraryEntry,
   resolveCaptureTarget,
 } from "@velmora/model";
-import { type CaptureDraft, captureDraftCell, useAppPreferences } from "@velmora/storage";
+import {
+  type CaptureDraft,
+  captureDraftCell,
+  clearCapturedDraft,
+  useAppPreferences,
+} from "@velmora/storage";
 import {
   AlertLine,
   Card,
@@ -32,7 +37,6 @@ function subtitleOf(model: AppModel, target: LibraryEntry | undefined, name: str
   return `收进「${name}」，本机保存并自动同步`;
 }
 
-/** The capture itself empties the fields, since it may be a later retry that saves it. */
 function useCaptureDraft() {
   const { value } = useSyncExternalStore(captureDraftCell.subscribe, captureDraftCell.getSnapshot);
   useEffect(() => captureDraftCell.hold(), []);
@@ -71,6 +75,7 @@ export function QuickCaptureModal({ model, actions, ...shell }: LibrarySheetProp
     const [detail, url] = [note, link].map(({ value }) => value.trim() || undefined);
     const captured = await attempt(() => actions.quickCapture(text, detail, openAfter, url));
     if (!captured) return;
+    clearCapturedDraft({ title: text, note: detail, link: url });
     if (openAfter) leave();
     else setLastCapture(captured);
   }
