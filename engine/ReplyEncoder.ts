@@ -12,15 +12,19 @@ export class ReplyEncoder {
   private last: ReplyBase | undefined;
   private readonly lengths = new WeakMap<object, number>();
 
-  /** Refuses a reply that would be too long whole, since that is how the next start must send it. */
-  encode(reply: EngineReply, baseId: unknown): string {
+  /**
+   * Refuses a reply that would be too long whole, since that is how the next start must send it.
+   * `leftOut` is what a delta reply lacks of a whole one.
+   */
+  encode(reply: EngineReply, baseId: unknown, leftOut: readonly object[] = []): string {
     const base = this.last?.id === baseId ? this.last : undefined;
     const { abridged, omitted } = base
       ? abridgeReply(reply, base)
       : { abridged: reply, omitted: [] };
     const text = JSON.stringify(abridged);
-    const wholeLength = omitted.reduce((sum, item) => sum + this.lengthOf(item), text.length);
-    if (wholeLength > MAX_ENGINE_MESSAGE_CHARS) {
+    const lengthOf = (items: readonly object[]) =>
+      items.reduce((sum, item) => sum + this.lengthOf(item), 0);
+    if (text.length + lengthOf(omitted) + lengthOf(leftOut) > MAX_ENGINE_MESSAGE_CHARS) {
       refuse(
         "QUOTA_EXCEEDED",
         "内容超出了本机一次能处理的上限，操作未执行。请先精简或删除部分脑图。",

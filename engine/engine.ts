@@ -15,6 +15,7 @@ import { sheetActions } from "./documents/actions/sheets";
 import { startActions } from "./documents/actions/start";
 import { structureActions } from "./documents/actions/structure";
 import { topicActions } from "./documents/actions/topics";
+import { canStillMerge } from "./documents/crdt/intake";
 import { Library } from "./documents/Library";
 import { refuse } from "./documents/refuse";
 import { exportActions } from "./export/exportContent";
@@ -51,18 +52,31 @@ type State = Omit<EngineReply, "id" | "ok">;
 
 const NO_STATE: State = { records: [], document: null };
 
-function stateOf(library: Library, { replyForm }: Outcome, before: readonly DocumentRecord[]) {
-  if (replyForm === "light") return { ...NO_STATE, lightweight: true };
-  const document = library.shownDocument();
-  const unchanged = new Set(replyForm === "delta" ? before : []);
-  const records = library.records().filter((record) => !unchanged.has(record));
-  const summaries = records.flatMap(({ id }) => library.find(id)?.summary ?? []);
-  return replyForm === "delta"
-    ? { records: [], recordsDelta: records, summariesDelta: summaries, document }
-    : { records, summaries, document };
+const summariesOf = (library: Library, records: readonly DocumentRecord[]) =>
+  records.flatMap(({ id }) => library.find(id)?.summary ?? []);
+
+/** What the reply tells of the library, and the records and summaries that a delta leaves out. */
+function stateOf(
+  library: Library,
+  { replyForm }: Outcome,
+  before: readonly DocumentRecord[],
+): [state: State, leftOut?: object[]] {
+  if (replyForm === "light") return [{ ...NO_STATE, lightweight: true }];
+  const [document, records] = [library.shownDocument(), library.records()];
+  if (replyForm !== "delta")
+    return [{ records, summaries: summariesOf(library, records), document }];
+
+  const known = new Set(before);
+  const recordsDelta = records.filter((record) => !known.has(record));
+  const unchanged = records.filter((record) => known.has(record));
+  return [
+    { records: [], recordsDelta, summariesDelta: summariesOf(library, recordsDelta), document },
+    [...unchanged, ...summariesOf(library, unchanged)],
+  ];
 }
 
-export function createEngine(): Engine {
+/** `onBreakdown` is called, before the refusal, when a failure has left the engine unable to go on. */
+export function createEngine(onBreakdown?: () => void): Engine {
   const library = new Library();
   const inTurn = createSerialQueue();
 
@@ -74,15 +88,15 @@ export function createEngine(): Engine {
     }
     const handler = HANDLERS.get(action) ?? refuse("NOT_IMPLEMENTED", "当前版本不支持这项操作。");
     const run = async (): Promise<Outcome> => (await handler.run(library, payload)) ?? {};
-    const encode = ({ nodeId, extras }: Outcome, state: State) =>
-      encoder.encode({ id: String(id), ok: true, ...state, nodeId, extras }, baseId);
+    const encode = ({ nodeId, extras }: Outcome, state: State, leftOut?: object[]) =>
+      encoder.encode({ id: String(id), ok: true, ...state, nodeId, extras }, baseId, leftOut);
     if (!handler.changes) return encode(await run(), NO_STATE);
 
     return inTurn(() =>
       library.atomically(async () => {
         const before = library.records();
         const outcome = await run();
-        return encode(outcome, stateOf(library, outcome, before));
+        return encode(outcome, ...stateOf(library, outcome, before));
       }),
     );
   }
@@ -91,12 +105,13 @@ export function createEngine(): Engine {
     handle(value) {
       const request = isRecord(value) ? value : {};
       return answer(request).catch((failure) => {
+        if (!canStillMerge()) onBreakdown?.();
         const message =
           failure instanceof TessunError ? failure.message : "操作未完成，当前内容已保留。";
         return JSON.stringify({ id: request.id, ok: false, message, ...NO_STATE });
       });
     },
     // Whatever goes wrong here goes wrong again in that edit, which reports it.
-    warmUp: () => inTurn(async () => library.warmUp()).catch(() => {}),
+    warmUp: () => inTurn(() => library.atomically(async () => library.warmUp())).catch(() => {}),
   };
 }

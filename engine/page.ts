@@ -14,6 +14,8 @@ declare global {
 
 const post = (text: string) => window.ReactNativeWebView.postMessage(text);
 const postEvent = (event: EngineEvent) => post(JSON.stringify(event));
+const reportBreakdown = () =>
+  postEvent({ event: "error", message: "文档引擎已停止工作，请重试。本机原数据已保留。" });
 
 function unpack(packed: string): Promise<ArrayBuffer> {
   const stream = new Response(base64ToBytes(packed)).body;
@@ -22,7 +24,7 @@ function unpack(packed: string): Promise<ArrayBuffer> {
 
 async function startEngine() {
   await initLoro({ module_or_path: await unpack(loroWasm) });
-  return createEngine();
+  return createEngine(reportBreakdown);
 }
 
 const started = startEngine();

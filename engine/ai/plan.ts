@@ -6,7 +6,7 @@ import {
   sha256Hex,
   utf8Bytes,
 } from "@velmora/format";
-import { isTextField, sameValue } from "../documents/crdt/fields";
+import { isTextField } from "../documents/crdt/fields";
 import type { TopicData } from "../documents/crdt/items";
 import type { Key, Replica } from "../documents/crdt/Replica";
 import { topicDataOf } from "../documents/crdt/readSheet";
@@ -54,26 +54,26 @@ function wouldExpose(replica: Replica, change: Change): boolean {
   if ("field" in change) return false;
   const isMarked = (key: Key) => isMarkedPrivate(topicDataOf(replica.fields(key)));
   const isPrivate = (key: Key) => replica.lineOf(key).some(isMarked);
-  return isPrivate(change.key) && !isMarked(change.key) && !isPrivate(change.from);
+  return isPrivate(change.key) && !isMarked(change.key) && !isPrivate(change.from.parent);
 }
 
 function takeBack(transaction: Transaction, changes: readonly Change[]): void {
-  // A text that was edited since is the user's. Merging would mix the old wording into it.
-  const isRewritten = (change: Change) =>
-    "field" in change &&
-    isTextField(change.field) &&
-    !sameValue(transaction.replica.fields(change.key)[change.field], change.after);
-  const isOf = (field: string, change: Change) => "field" in change && change.field === field;
+  const isFormat = (change: Change) => "field" in change && change.field === "noteFormat";
   const keptNotes = new Set<string>();
   for (const change of [...changes].reverse()) {
-    if (isOf("noteFormat", change) || wouldExpose(transaction.replica, change)) continue;
-    if (!isRewritten(change)) transaction.revert([change]);
-    else if (isOf("note", change)) keptNotes.add(change.key);
+    if (isFormat(change) || wouldExpose(transaction.replica, change)) continue;
+    if (!("field" in change && isTextField(change.field))) {
+      transaction.revert([change]);
+      continue;
+    }
+    // A text that was edited since is the user's. Merging would mix the old wording into it.
+    const { key, field, before, after } = change;
+    const isUntouched = transaction.replica.fields(key)[field] === after;
+    if (isUntouched) transaction.update(key, { [field]: before });
+    else if (field === "note") keptNotes.add(key);
   }
   // A note that stays also keeps the format in which it was edited.
-  transaction.revert(
-    changes.filter((change) => isOf("noteFormat", change) && !keptNotes.has(change.key)),
-  );
+  transaction.revert(changes.filter((change) => isFormat(change) && !keptNotes.has(change.key)));
 }
 
 /** Makes the change as one step, and keeps its writes so that a later step can take back just those. */

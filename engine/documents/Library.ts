@@ -6,14 +6,16 @@ import {
   type PortableDocument,
   TessunError,
 } from "@velmora/format";
+import type { PeerID } from "loro-crdt";
 import type { DocumentContent, Sheet } from "./content";
+import { checkReceived } from "./crdt/intake";
 import { Replica } from "./crdt/Replica";
 import { readContent } from "./crdt/readContent";
-import { decodeBlob } from "./crdt/versions";
+import { comesTooEarly, decodeBlob } from "./crdt/versions";
 import { writeDocument } from "./crdt/writeDocument";
-import { EMPTY_HISTORY, type History } from "./editing/history";
+import { emptyHistory, type History } from "./editing/history";
 import { toPortable } from "./portable";
-import { isFaultOfPage, refuse } from "./refuse";
+import { isFaultOfPage, refuse, refuseGap } from "./refuse";
 import { showDocument, summarize } from "./views";
 
 export interface ReadableDocument {
@@ -66,6 +68,8 @@ function readEntry(record: DocumentRecord): Entry {
 export class Library {
   private state: State = { entries: new Map(), copiedAssetIds: [] };
   private readonly loaded = new Map<string, Loaded>();
+  /** The peer ids under which this engine has written. */
+  readonly ownPeers = new Set<PeerID>();
 
   get openId(): string | undefined {
     return this.state.shown?.id;
@@ -132,7 +136,7 @@ export class Library {
   show(id: string, sheetId?: string): void {
     const [first] = this.content(id).sheets;
     const kept = this.openId === id ? this.state.shown : undefined;
-    const history = kept?.history ?? EMPTY_HISTORY;
+    const history = kept?.history ?? emptyHistory();
     this.state = {
       ...this.state,
       shown: { id, sheetId: sheetId ?? kept?.sheetId ?? first.id, history },
@@ -158,7 +162,7 @@ export class Library {
   adopt(id: string, replica: Replica): void {
     this.unload(id);
     this.loaded.set(id, { replica, snapshot: "", revision: -1 });
-    if (this.openId === id) this.setHistory(EMPTY_HISTORY);
+    if (this.openId === id) this.setHistory(emptyHistory());
     this.save(id);
   }
 
@@ -189,7 +193,7 @@ export class Library {
       const isSame = kept?.record.snapshot === record.snapshot;
       const entry = kept && isSame ? { ...kept, record } : readEntry(record);
       if ("fault" in entry) unreadableIds.push(record.id);
-      else if (!isSame && this.openId === record.id) this.setHistory(EMPTY_HISTORY);
+      else if (!isSame && this.openId === record.id) this.setHistory(emptyHistory());
       const onFault = rejectUnreadable ? this.state.entries.get(record.id) : (kept ?? entry);
       const next = "fault" in entry ? onFault : entry;
       if (next) entries.set(record.id, next);
@@ -216,16 +220,35 @@ export class Library {
     if (id !== undefined && !this.loaded.has(id)) readContent(this.replica(id));
   }
 
+  /** Takes in updates or snapshots of the document's history. */
+  merge(id: string, blobs: readonly Uint8Array[]): void {
+    const replica = this.replica(id);
+    const since = replica.doc.oplogVersion();
+    // A live update may overtake another. Saying so here spares a large map the reloading.
+    if (blobs.length === 1 && blobs.some((blob) => comesTooEarly(blob, since))) refuseGap();
+    try {
+      replica.merge(blobs);
+      this.save(id, (snapshot) => checkReceived(replica, since, snapshot));
+    } catch (failure) {
+      // Even with nothing applied, it may hold back part of the blobs for later.
+      this.unload(id);
+      throw failure;
+    }
+  }
+
   /** Commits the document's replica and, only if that holds anything new, renews its record. */
-  save(id: string): void {
+  save(id: string, check?: (snapshot: Uint8Array) => void): void {
     const loaded = this.loaded.get(id);
     if (!loaded) return;
     const { replica } = loaded;
-    replica.doc.commit();
+    replica.commit();
     if (replica.revision === loaded.revision) return;
+    this.ownPeers.add(replica.doc.peerIdStr);
 
     const content = readContent(replica);
-    const snapshot = bytesToBase64(replica.doc.export({ mode: "snapshot" }));
+    const bytes = replica.doc.export({ mode: "snapshot" });
+    check?.(bytes);
+    const snapshot = bytesToBase64(bytes);
     const updatedAt = Math.max(Date.now(), (this.record(id)?.updatedAt ?? 0) + 1);
     this.loaded.set(id, { replica, snapshot, revision: replica.revision });
     this.setEntry(readableEntry({ id, title: content.title, snapshot, updatedAt }, content));
@@ -238,6 +261,8 @@ export class Library {
       return await action();
     } catch (failure) {
       this.state = before;
+      // Loro may have panicked, and then the replica fails at every further call.
+      if (!(failure instanceof TessunError)) for (const id of this.loaded.keys()) this.unload(id);
       throw failure;
     } finally {
       this.unloadIdle();

@@ -147,7 +147,93 @@ test("when two devices delete the last two sheets, one of those two stays", asyn
   expect(titles()).toMatch(/^[二三],四$/);
 });
 
+test("inserting between two topics that were appended at once moves neither", async () => {
+  const [phone, tablet] = await devices();
+  await add(phone, "a", "x");
+  await add(tablet, "a", "y");
+  await settle(phone, tablet);
+  const [first, second] = phone.document.nodes.filter((node) => node.parentId === phone.idOf("a"));
+  await retitle(phone, "c", "丙");
+  await phone.run("addSibling", { nodeId: first?.id ?? "" });
+  await tablet.run("moveNode", { nodeId: second?.id ?? "", parentId: tablet.idOf("b") });
+  await settle(phone, tablet);
+  expect(phone.outline()).toBe(`根(a(${first?.title} ) b(${second?.title}) 丙)`);
+});
+
 describe("undo", () => {
+  const long = "周五发布。".repeat(100);
+  test.each([
+    { ours: "周五发布", theirs: ["", "改为下周一内部发布"], undone: "改为下周一内部发布" },
+    { ours: "周五发布", theirs: ["改为下周一内部发布"], undone: "改为下周一内部发布" },
+    { ours: "周五发布", theirs: ["", "周五发布"], undone: "周五发布" },
+    { ours: "周五发布", theirs: ["周一开会，周五发布，再发布"], undone: "周一开会，，再发布" },
+    { ours: "🌊周五🌊", theirs: ["🌊周五🌋🌊"], undone: "🌋" },
+    { ours: long, theirs: [`${long.slice(0, 251)}六${long.slice(252)}`], undone: "六" },
+    { start: "甲乙丙丁戊", ours: "甲乙丁戊", theirs: ["甲丁戊", "甲戊"], undone: "甲丙戊" },
+  ])("goes by who wrote each character (%#)", async ({ start = "", ours, theirs, undone }) => {
+    const [phone, tablet] = await devices();
+    const nodeId = phone.idOf("a");
+    const write = async (device: EngineClient, note: string) => {
+      await device.run("setNote", { nodeId, note, format: note ? "markdown" : undefined });
+      await settle(phone, tablet);
+    };
+    await write(tablet, start);
+    await write(phone, ours);
+    for (const note of theirs) await write(tablet, note);
+
+    await phone.run("undo", {});
+    await settle(phone, tablet);
+    expect(tablet.topic("a")).toMatchObject({ note: undone, noteFormat: "markdown" });
+    await phone.request("redo", {});
+    expect(phone.topic("a").note).toBe(theirs.at(-1));
+  });
+
+  test.each([
+    { ours: "a", to: 1, theirs: "a", index: 2, undone: "根(b c a)" },
+    { ours: "a", to: 1, theirs: "c", index: 0, undone: "根(c a b)" },
+    { ours: "b", to: 0, theirs: "a", index: 2, undone: "根(b c a)" },
+  ])("of moving $ours leaves $theirs where it was put since", async (row) => {
+    const [phone, tablet] = await devices();
+    const move = async (device: EngineClient, title: string, index: number) => {
+      await device.run("moveNode", {
+        nodeId: device.idOf(title),
+        parentId: device.idOf("根"),
+        index,
+      });
+      await settle(phone, tablet);
+    };
+    await move(phone, row.ours, row.to);
+    await move(tablet, row.theirs, row.index);
+    await phone.run("undo", {});
+    expect(phone.outline()).toBe(row.undone);
+  });
+
+  test("leaves a value that someone else has chosen again", async () => {
+    const [phone, tablet] = await devices();
+    const nodeId = phone.idOf("a");
+    await phone.run("setNodeStagePrivacy", { nodeId, visibility: "private" });
+    await settle(phone, tablet);
+    await tablet.run("setNodeStagePrivacy", { nodeId, visibility: "public" });
+    await tablet.run("setNodeStagePrivacy", { nodeId, visibility: "private" });
+    await settle(phone, tablet);
+    await phone.run("undo", {});
+    expect(phone.topic("a").stageVisibility).toBe("private");
+  });
+
+  test("cannot be redone after a new edit, but can after a collaborator's", async () => {
+    const [phone, tablet] = await devices();
+    await retitle(phone, "a", "甲");
+    await phone.run("undo", {});
+    await retitle(tablet, "b", "乙");
+    await settle(phone, tablet);
+    expect(phone.document.canRedo).toBe(true);
+
+    await retitle(phone, "c", "丙");
+    expect(phone.document.canRedo).toBe(false);
+    expect((await phone.request("redo", {})).message).toBe("没有可以重做的操作。");
+    expect(phone.outline()).toBe("根(a 乙 丙)");
+  });
+
   test("takes back only this device's part of a text, and no value written over", async () => {
     const [phone, tablet] = await devices();
     const nodeId = phone.idOf("a");

@@ -10,9 +10,23 @@ export function isFaultOfPage(failure: unknown): boolean {
   return failure instanceof TypeError || failure instanceof ReferenceError;
 }
 
-export function refuseDamaged(failure: unknown): never {
+export function refuseDamaged(failure?: unknown): never {
   if (isFaultOfPage(failure)) throw failure;
   return refuse("UPDATE_INVALID", "文档数据已损坏，无法读取，本机内容已保留。");
+}
+
+/** For work on data from outside, where whatever goes wrong unforeseen is that data's fault. */
+export function orDamaged<T>(work: () => T): T {
+  try {
+    return work();
+  } catch (failure) {
+    if (failure instanceof TessunError) throw failure;
+    return refuseDamaged(failure);
+  }
+}
+
+export function refuseGap(): never {
+  return refuse("UPDATE_INVALID", "缺少更早的修改，暂时无法合并，本机内容已保留。");
 }
 
 export function refuseOtherHistory(): never {

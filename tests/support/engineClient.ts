@@ -12,8 +12,7 @@ import { createEngine } from "@/engine/engine";
 type Transport = (action: string, payload: unknown) => Promise<string>;
 
 /** Requests and replies pass through JSON, as they do over the bridge. */
-function inProcess(): Transport {
-  const engine = createEngine();
+export function inProcess(engine = createEngine()): Transport {
   return (action, payload) => {
     const request = { version: ENGINE_PROTOCOL_VERSION, id: "0:1", action, payload };
     return engine.handle(JSON.parse(JSON.stringify(request)));

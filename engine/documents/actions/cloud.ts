@@ -4,7 +4,8 @@ import * as v from "valibot";
 import { changing } from "../../handler";
 import type { DocumentContent } from "../content";
 import { sameValue } from "../crdt/fields";
-import { Replica } from "../crdt/Replica";
+import { loadReceived } from "../crdt/intake";
+import type { Replica } from "../crdt/Replica";
 import { readBootstrapId, readContent } from "../crdt/readContent";
 import {
   changedNoEarlierThan,
@@ -17,7 +18,7 @@ import { writeDocument } from "../crdt/writeDocument";
 import { newDocumentId } from "../ids";
 import type { Library } from "../Library";
 import { parsePortable, toPortable } from "../portable";
-import { refuseOtherHistory } from "../refuse";
+import { orDamaged, refuseOtherHistory } from "../refuse";
 import { duplicate } from "./library";
 import { flag, id, optionalText, textList } from "./payloads";
 
@@ -29,8 +30,7 @@ function sameContent(a: DocumentContent, b: DocumentContent): boolean {
 }
 
 function mergeInto(library: Library, documentId: string, blobs: Uint8Array[]): ImportReport {
-  library.replica(documentId).merge(blobs);
-  library.save(documentId);
+  library.merge(documentId, blobs);
   return {};
 }
 
@@ -106,8 +106,14 @@ function importDocument(
   const { id: documentId, snapshotBase64, portable, lineage, preserveNewerLocal } = payload;
   const updates = [...payload.updatesBase64, ...payload.pendingUpdatesBase64].map(decodeBlob);
   if (snapshotBase64) {
-    const blobs = [decodeBlob(snapshotBase64), ...updates];
-    return takeIn(library, { documentId, replica: Replica.load(blobs), blobs, preserveNewerLocal });
+    const snapshot = decodeBlob(snapshotBase64);
+    const replica = loadReceived(snapshot, updates);
+    return takeIn(library, {
+      documentId,
+      replica,
+      blobs: [snapshot, ...updates],
+      preserveNewerLocal,
+    });
   }
   if (portable && updates.length === 0) {
     const replica = writeDocument(parsePortable(portable));
@@ -142,7 +148,7 @@ export const cloudActions = {
 
   importCloudDocument: changing(importEntries, (library, payload) => {
     const before = library.record(payload.id);
-    const report = importDocument(library, payload);
+    const report = orDamaged(() => importDocument(library, payload));
     if (payload.updatedAt !== undefined && library.record(payload.id) !== before) {
       library.setTime(payload.id, Math.max(payload.updatedAt, (before?.updatedAt ?? 0) + 1));
     }

@@ -5,12 +5,15 @@ import {
   type LoroMap,
   LoroText,
   type LoroTree,
+  type PeerID,
   type TreeID,
 } from "loro-crdt";
 import { randomHex } from "../ids";
-import { refuse, refuseDamaged, refuseOtherHistory } from "../refuse";
+import { orDamaged, refuse, refuseGap, refuseOtherHistory } from "../refuse";
 import { type Fields, isTextField } from "./fields";
-import { writeText } from "./text";
+import { discard, withHandle } from "./handles";
+import { type Stamp, stampOf } from "./origins";
+import { TextWriter } from "./text";
 
 /** The document's own fields. As a parent, it stands for the top of the tree. */
 export const META = "meta";
@@ -20,14 +23,17 @@ const TREE = "tree";
 export type ItemKey = TreeID;
 export type Key = ItemKey | typeof META;
 
-/** Handles hold WebAssembly memory until they are freed, and a large map would leave thousands. */
-function withHandle<Handle extends { free(): void }, T>(handle: Handle, use: (h: Handle) => T): T {
-  try {
-    return use(handle);
-  } finally {
-    handle.free();
-  }
+/** Where an item stands among its siblings, and the operation that put it there. */
+export interface Placement {
+  position: string;
+  stamp: Stamp;
 }
+
+/**
+ * Random bytes in a new position. Without them two devices that add at one place get equal
+ * positions, and Loro later makes room between those by a move that overrides anybody else's.
+ */
+const POSITION_JITTER = 3;
 
 const treeParent = (parent: Key) => (parent === META ? undefined : parent);
 
@@ -40,12 +46,13 @@ export class Replica {
   private readonly tree: LoroTree;
   private readonly mirroredFields = new Map<Key, Fields>();
   private readonly mirroredChildren = new Map<Key, ItemKey[]>();
+  /** Created since the last commit, so nobody else can be adding below them. */
+  private readonly unshared = new Set<Key>();
 
   constructor() {
     this.doc.setPeerId(BigInt(`0x${randomHex(7)}`));
     this.doc.setRecordTimestamp(true);
     this.tree = this.doc.getTree(TREE);
-    this.tree.enableFractionalIndex(0);
   }
 
   /** Loads a snapshot and the updates that follow it. */
@@ -105,15 +112,33 @@ export class Replica {
     return line;
   }
 
+  placement(key: ItemKey): Placement {
+    return withHandle(this.node(key), (node) => ({
+      position: node.fractionalIndex() ?? "",
+      stamp: stampOf(node.getLastMoveId() ?? node.creationId()),
+    }));
+  }
+
+  /** Who last set or unset a field that is no text. */
+  lastWriter(key: Key, name: string): PeerID | undefined {
+    return this.withMap(key, (map) => map.getLastEditor(name));
+  }
+
   create(parent: Key, fields: Fields, index = this.children(parent).length): ItemKey {
+    this.tree.enableFractionalIndex(this.unshared.has(parent) ? 0 : POSITION_JITTER);
     const key = withHandle(this.tree.createNode(treeParent(parent), index), ({ id }) => id);
     this.mirroredChildren.get(parent)?.splice(index, 0, key);
     this.mirroredChildren.set(key, []);
+    this.unshared.add(key);
     this.withMap(key, (map) => {
       for (const [name, value] of Object.entries(fields)) {
         if (value === undefined) continue;
         if (!isTextField(name)) map.set(name, JSON.stringify(value));
-        else if (value) writeText(map.setContainer(name, new LoroText()), String(value));
+        else if (value) {
+          withHandle(map.setContainer(name, new LoroText()), (text) =>
+            text.insert(0, String(value)),
+          );
+        }
       }
     });
     return key;
@@ -122,23 +147,33 @@ export class Replica {
   /** `index` counts the children without the moved item. */
   move(key: ItemKey, parent: Key, index: number): void {
     const oldSiblings = this.mirroredChildren.get(this.parent(key));
+    this.tree.enableFractionalIndex(POSITION_JITTER);
     this.tree.move(key, treeParent(parent), index);
     oldSiblings?.splice(oldSiblings.indexOf(key), 1);
     this.mirroredChildren.get(parent)?.splice(index, 0, key);
   }
 
-  /** Undefined unsets the field. */
+  /** Sets a field that is no text. Undefined unsets it. */
   set(key: Key, name: string, value: unknown): void {
     this.mirroredFields.delete(key);
-    this.withMap(key, (map) => {
-      if (isTextField(name)) {
-        // Two devices that start the same text at once must end up writing into one container.
-        const stored = map.get(name);
-        const text = stored instanceof LoroText ? stored : map.ensureMergeableText(name);
-        writeText(text, String(value ?? ""));
-      } else if (value === undefined) map.delete(name);
-      else map.set(name, JSON.stringify(value));
+    this.withMap(key, (map) =>
+      value === undefined ? map.delete(name) : map.set(name, JSON.stringify(value)),
+    );
+  }
+
+  editText<T>(key: Key, name: string, edit: (writer: TextWriter) => T): T {
+    this.mirroredFields.delete(key);
+    return this.withMap(key, (map) => {
+      // Two devices that start the same text at once must end up writing into one container.
+      const stored = map.get(name);
+      const text = stored instanceof LoroText ? stored : map.ensureMergeableText(name);
+      return withHandle(text, () => edit(new TextWriter(this.doc, text)));
     });
+  }
+
+  commit(): void {
+    this.doc.commit();
+    this.unshared.clear();
   }
 
   /** After a refusal the replica may hold part of the blobs, and must be thrown away. */
@@ -160,24 +195,16 @@ export class Replica {
   }
 
   free(): void {
-    this.tree.free();
-    this.doc.free();
+    discard(this.tree);
+    discard(this.doc);
   }
 
   private importAll(blobs: readonly Uint8Array[]): void {
-    const awaited = blobs.flatMap((blob) => [...(this.importOne(blob).pending ?? [])]);
+    const awaited = blobs.flatMap((blob) => [
+      ...(orDamaged(() => this.doc.import(blob)).pending ?? []),
+    ]);
     const version = this.doc.oplogVersion();
-    if (awaited.some(([peer, { end }]) => (version.get(peer) ?? 0) < end)) {
-      refuse("UPDATE_INVALID", "缺少更早的修改，暂时无法合并，本机内容已保留。");
-    }
-  }
-
-  private importOne(blob: Uint8Array) {
-    try {
-      return this.doc.import(blob);
-    } catch (failure) {
-      return refuseDamaged(failure);
-    }
+    if (awaited.some(([peer, { end }]) => (version.get(peer) ?? 0) < end)) refuseGap();
   }
 
   private dropChanged({ events }: LoroEventBatch): void {

@@ -1,39 +1,159 @@
-import { LoroDoc, type LoroText } from "loro-crdt";
+// Editing a Loro text, and taking an edit back by the identity of its characters.
+import { Cursor, type LoroDoc, type LoroText, type OpId } from "loro-crdt";
+import { withHandle } from "./handles";
+import { type Origins, type Stamp, stampOf } from "./origins";
+import { diffTexts, type Splice } from "./textDiff";
 
-const DIFF_TIMEOUT_MS = 200;
+/** What one splice did. Stamps count UTF-16 units, so both halves of a pair have the same. */
+export interface TextEdit {
+  added: Stamp[];
+  removed: Stamp[];
+  removedText: string;
+  /** The characters that stood on either side. */
+  left: Stamp | undefined;
+  right: Stamp | undefined;
+  /** An encoded cursor at the first removed character, whose place Loro never forgets. */
+  grave: Uint8Array | undefined;
+}
 
-function rewrite(text: LoroText, value: string): void {
-  if (text.length > 0) {
-    try {
-      text.update(value, { timeoutMs: DIFF_TIMEOUT_MS });
-      return;
-    } catch {
-      // Two long texts with little in common: finding the smallest edit is not worth the wait.
-      text.delete(0, text.length);
-    }
+/** Longer stretches are first tried as one insertion: Loro is slow to name a character in those. */
+const SHORT_STRETCH = 64;
+
+function stampsFrom({ peer, counter }: OpId, text: string): Stamp[] {
+  return [...text].flatMap((character, i) =>
+    Array<Stamp>(character.length).fill(stampOf({ peer, counter: counter + i })),
+  );
+}
+
+/** Writes to one text, once. */
+export class TextWriter {
+  private readonly value: string;
+
+  constructor(
+    private readonly doc: LoroDoc,
+    private readonly text: LoroText,
+  ) {
+    this.value = text.toString();
   }
-  text.insert(0, value);
-}
 
-/** Writes the value as an edit of what is there, so that edits elsewhere in it merge. Frees the handle. */
-export function writeText(text: LoroText, value: string): void {
-  rewrite(text, value);
-  text.free();
-}
+  /** Writes the value as an edit of what is there, so that edits elsewhere in it merge. */
+  write(value: string): TextEdit[] {
+    const isSeam = (index: number) => {
+      const { peer, counter } = this.idAt(index - 1);
+      return stampOf({ peer, counter: counter + 1 }) !== stampOf(this.idAt(index));
+    };
+    // Loro stores half a pair as the replacement character.
+    return this.apply(diffTexts(this.value, value.replace(/\p{Cs}/gu, "\ufffd"), isSeam));
+  }
 
-/** Applies the edits from `base` to `ours` and from `base` to `theirs` together. */
-export function mergeTexts(base: string, ours: string, theirs: string): string {
-  if (base === theirs) return ours;
-  const left = new LoroDoc();
-  left.setPeerId(1);
-  writeText(left.getText("text"), base);
-  const right = left.fork();
-  right.setPeerId(2);
-  writeText(left.getText("text"), ours);
-  writeText(right.getText("text"), theirs);
-  left.import(right.export({ mode: "update" }));
-  const merged: string = left.toJSON().text;
-  left.free();
-  right.free();
-  return merged;
+  /** Removes what is left of the characters that the edits added, and restores those they removed. */
+  revert(edits: readonly TextEdit[], origins: Origins): TextEdit[] {
+    const stamps = this.stampsIn(0, this.value.length).map((stamp) => origins.of(stamp));
+    const added = new Set(edits.flatMap((edit) => edit.added.map((stamp) => origins.of(stamp))));
+    const restoredAt = this.placesOf(edits, stamps, origins);
+    const isAdded = (index: number) => added.has(stamps[index] ?? "");
+
+    const splices: (Splice & { restores: Stamp[] })[] = [];
+    for (let index = 0; index <= stamps.length; index++) {
+      if (!isAdded(index) && !restoredAt.has(index)) continue;
+      let splice = splices.at(-1);
+      if (splice?.end !== index) {
+        splice = { start: index, end: index, text: "", restores: [] };
+        splices.push(splice);
+      }
+      for (const { removed, removedText } of restoredAt.get(index) ?? []) {
+        splice.text += removedText;
+        splice.restores = splice.restores.concat(removed);
+      }
+      if (isAdded(index)) splice.end++;
+    }
+
+    const done = this.apply(splices);
+    splices.forEach(({ restores }, i) => {
+      done[i]?.added.forEach((stamp, unit) => {
+        origins.noteRestored(stamp, restores[unit] ?? stamp);
+      });
+    });
+    return done;
+  }
+
+  /** The edits that removed something, by the index where that belongs now. */
+  private placesOf(edits: readonly TextEdit[], stamps: Stamp[], origins: Origins) {
+    const starts = new Map<Stamp, number>();
+    stamps.forEach((stamp, index) => {
+      if (!starts.has(stamp)) starts.set(stamp, index);
+    });
+    const before = (stamp?: Stamp) => (stamp ? starts.get(origins.of(stamp)) : undefined);
+    const behind = (stamp?: Stamp) => {
+      const index = before(stamp);
+      return index === undefined ? index : index + (stamps[index + 1] === stamps[index] ? 2 : 1);
+    };
+
+    const places = new Map<number, TextEdit[]>();
+    for (const edit of edits) {
+      const { added, left, right, grave } = edit;
+      if (!grave) continue;
+      const place = before(added[0]) ?? behind(left) ?? before(right) ?? this.indexOf(grave);
+      places.set(place, [...(places.get(place) ?? []), edit]);
+    }
+    return places;
+  }
+
+  private indexOf(grave: Uint8Array): number {
+    const found = withHandle(Cursor.decode(grave), (cursor) => this.doc.getCursorPos(cursor));
+    found?.update?.free();
+    return Math.min(found?.offset ?? 0, this.value.length);
+  }
+
+  private apply(splices: readonly Splice[]): TextEdit[] {
+    const { text, value } = this;
+    const stampAt = (index: number) => (value[index] ? stampOf(this.idAt(index)) : undefined);
+    const edits = splices.map(({ start, end }) => ({
+      removed: this.stampsIn(start, end),
+      removedText: value.slice(start, end),
+      left: stampAt(start - 1),
+      right: stampAt(end),
+      grave: end > start ? withHandle(this.cursorAt(start), (at) => at.encode()) : undefined,
+    }));
+    let shift = 0;
+    const added = splices.map(({ start, end, text: inserted }) => {
+      const index = start + shift;
+      shift += inserted.length - (end - start);
+      if (end > start) text.delete(index, end - start);
+      if (!inserted) return [];
+      text.insert(index, inserted);
+      return stampsFrom(this.idAt(index), inserted);
+    });
+    return edits.map((edit, i) => ({ ...edit, added: added[i] ?? [] }));
+  }
+
+  private stampsIn(start: number, end: number): Stamp[] {
+    if (end - start <= SHORT_STRETCH) {
+      return Array.from({ length: end - start }, (_, i) => stampOf(this.idAt(start + i)));
+    }
+    const [first, stretch] = [this.idAt(start), this.value.slice(start, end)];
+    if (this.isOneInsertion(first, this.idAt(end - 1), stretch)) return stampsFrom(first, stretch);
+    const middle = (start + end) >> 1;
+    return this.stampsIn(start, middle).concat(this.stampsIn(middle, end));
+  }
+
+  private isOneInsertion(first: OpId, last: OpId, stretch: string): boolean {
+    const length = last.counter - first.counter + 1;
+    if (first.peer !== last.peer || length !== [...stretch].length) return false;
+    const ops = this.doc.exportJsonInIdSpan({ ...first, length }).flatMap((change) => change.ops);
+    return ops.map(({ content }) => ("text" in content ? content.text : "")).join("") === stretch;
+  }
+
+  private idAt(index: number): OpId {
+    const id = withHandle(this.cursorAt(index), (cursor) => cursor.pos());
+    if (!id) throw new RangeError(`No character at ${index}.`);
+    return id;
+  }
+
+  /** Loro has no cursor inside a surrogate pair. */
+  private cursorAt(index: number): Cursor {
+    const cursor = this.text.getCursor(index) ?? this.text.getCursor(index - 1);
+    if (!cursor) throw new RangeError(`No character at ${index}.`);
+    return cursor;
+  }
 }

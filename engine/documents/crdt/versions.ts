@@ -1,5 +1,5 @@
 import { base64ToBytes, bytesToBase64 } from "@velmora/format";
-import { type LoroDoc, VersionVector } from "loro-crdt";
+import { decodeImportBlobMeta, type LoroDoc, type PeerID, VersionVector } from "loro-crdt";
 import { refuse, refuseDamaged } from "../refuse";
 
 export function decodeBlob(base64: string): Uint8Array {
@@ -44,6 +44,16 @@ export function deltaSince(doc: LoroDoc, remoteVersionBase64: string): string {
   const order = doc.oplogVersion().compare(from);
   if (order !== undefined && order <= 0) return "";
   return bytesToBase64(doc.export({ mode: "update", from }));
+}
+
+/** Whether the blob builds on something that the version lacks. */
+export function comesTooEarly(blob: Uint8Array, version: VersionVector): boolean {
+  const { startFrontiers, partialStartVersionVector: start } = decodeImportBlobMeta(blob, true);
+  const held = (peer: PeerID) => version.get(peer) ?? 0;
+  return (
+    startFrontiers.some(({ peer, counter }) => held(peer) <= counter) ||
+    [...start.toJSON()].some(([peer, counter]) => held(peer) < counter)
+  );
 }
 
 /** True when `doc` holds everything that `other` does, and more. */

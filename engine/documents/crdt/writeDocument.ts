@@ -72,6 +72,6 @@ export function writeDocument(document: PortableDocument): Replica {
     if (value !== undefined) replica.set(META, name, value);
   }
   for (const sheet of document.sheets) writeSheet(replica, sheet);
-  replica.doc.commit();
+  replica.commit();
   return replica;
 }

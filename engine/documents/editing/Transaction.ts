@@ -1,3 +1,4 @@
+import type { PeerID } from "loro-crdt";
 import {
   type Fields,
   fingerprint,
@@ -7,26 +8,40 @@ import {
   textOf,
   WITHDRAWN,
 } from "../crdt/fields";
-import type { ItemKey, Key, Replica } from "../crdt/Replica";
-import { mergeTexts } from "../crdt/text";
+import type { Origins, Stamp } from "../crdt/origins";
+import type { ItemKey, Key, Placement, Replica } from "../crdt/Replica";
+import type { TextEdit, TextWriter } from "../crdt/text";
 
 interface FieldChange {
   key: Key;
   field: string;
   before: unknown;
   after: unknown;
+  /** Of a text, the characters that came and went. */
+  edits?: readonly TextEdit[];
+}
+
+/** A sibling, which marks a place for as long as it is not moved itself. */
+interface Landmark {
+  key: ItemKey;
+  stamp: Stamp;
 }
 
 interface Move {
   key: ItemKey;
-  from: Key;
-  /** The sibling that it followed there. */
-  behind: ItemKey | undefined;
-  to: Key;
+  stamp: Stamp;
+  from: Placement & { parent: Key; previous?: Landmark; next?: Landmark };
 }
 
 /** Plain data, so that an undo history outlives the replica that it was made on. */
 export type Change = FieldChange | Move;
+
+/** What tells this device's writes from everybody else's. */
+export interface Authorship {
+  /** Every replica writes under a peer id of its own. */
+  peers: ReadonlySet<PeerID>;
+  origins: Origins;
+}
 
 /**
  * The writes of one step, each noted so that it can be taken back. Nothing ever leaves the tree: a
@@ -38,6 +53,7 @@ export class Transaction {
   constructor(
     readonly replica: Replica,
     private revived: readonly ItemKey[],
+    private readonly authorship: Authorship,
   ) {}
 
   isShown(key: ItemKey): boolean {
@@ -59,8 +75,11 @@ export class Transaction {
       const before = this.replica.fields(key)[field];
       if (sameValue(before, isTextField(field) ? value || undefined : value)) continue;
       this.keepRevived();
-      this.replica.set(key, field, value);
-      this.changes.push({ key, field, before, after: this.replica.fields(key)[field] });
+      if (isTextField(field)) this.editText(key, field, (text) => text.write(textOf(value)));
+      else {
+        this.replica.set(key, field, value);
+        this.changes.push({ key, field, before, after: this.replica.fields(key)[field] });
+      }
     }
   }
 
@@ -69,38 +88,83 @@ export class Transaction {
     this.update(key, { [REMOVED]: this.replica.revision });
   }
 
-  /** `index` counts all children but the moved one, deleted ones included. */
-  move(key: ItemKey, to: Key, index: number): void {
-    const from = this.replica.parent(key);
-    const siblings = this.replica.children(from);
+  /** `index` counts all children but the moved one, deleted ones included. False if it is there. */
+  move(key: ItemKey, to: Key, index: number): boolean {
+    const { replica } = this;
+    const parent = replica.parent(key);
+    const siblings = replica.children(parent);
     const oldIndex = siblings.indexOf(key);
-    if (from === to && oldIndex === index) return;
+    if (parent === to && oldIndex === index) return false;
     this.keepRevived();
-    this.changes.push({ key, from, behind: siblings[oldIndex - 1], to });
-    this.replica.move(key, to, index);
+    const [previous, next] = [siblings[oldIndex - 1], siblings[oldIndex + 1]].map(
+      (sibling) => sibling && { key: sibling, stamp: replica.placement(sibling).stamp },
+    );
+    const from = { ...replica.placement(key), parent, previous, next };
+    replica.move(key, to, index);
+    this.changes.push({ key, stamp: replica.placement(key).stamp, from });
+    return true;
   }
 
   /** Takes the changes back, except where someone else has written over them since. */
   revert(changes: readonly Change[]): void {
-    for (const change of [...changes].reverse()) {
-      if ("field" in change) this.revertField(change);
-      else this.revertMove(change);
+    const newestFirst = [...changes].reverse();
+    for (const change of newestFirst) {
+      if (!("field" in change)) this.revertMove(change);
+      else if (change.field !== "noteFormat") this.revertField(change);
+    }
+    const fieldChanges = newestFirst.filter((change) => "field" in change);
+    const notes = new Map(
+      fieldChanges.filter(({ field }) => field === "note").map((change) => [change.key, change]),
+    );
+    for (const format of fieldChanges.filter(({ field }) => field === "noteFormat")) {
+      if (!this.isFormatInUse(format, notes.get(format.key))) this.revertField(format);
     }
   }
 
-  private revertField({ key, field, before, after }: FieldChange): void {
-    const now = this.replica.fields(key)[field];
-    if (isTextField(field)) {
-      this.update(key, { [field]: mergeTexts(textOf(after), textOf(before), textOf(now)) });
-    } else if (sameValue(now, after)) this.update(key, { [field]: before });
+  private editText(key: Key, field: string, edit: (text: TextWriter) => TextEdit[]): void {
+    const before = this.replica.fields(key)[field];
+    const edits = this.replica.editText(key, field, edit);
+    if (edits.length === 0) return;
+    this.keepRevived();
+    this.changes.push({ key, field, before, after: this.replica.fields(key)[field], edits });
   }
 
-  private revertMove({ key, from, behind, to }: Move): void {
+  private revertField({ key, field, before, after, edits }: FieldChange): void {
+    const { peers, origins } = this.authorship;
+    if (edits) this.editText(key, field, (text) => text.revert(edits, origins));
+    else if (sameValue(this.replica.fields(key)[field], after)) {
+      const writer = this.replica.lastWriter(key, field);
+      if (!writer || peers.has(writer)) this.update(key, { [field]: before });
+    }
+  }
+
+  /** A format that came with a note stays when, the note taken back, somebody's words remain. */
+  private isFormatInUse({ key, before, after }: FieldChange, wording?: FieldChange): boolean {
+    const { note } = this.replica.fields(key);
+    if (note === undefined || after === undefined) return false;
+    return wording ? note !== wording.before : before === undefined;
+  }
+
+  private revertMove(move: Move): void {
     const { replica } = this;
+    const { key, from } = move;
     const isUnsafe = (item: ItemKey) => item === key || REMOVED in replica.fields(item);
-    if (replica.parent(key) !== to || replica.lineOf(from).some(isUnsafe)) return;
-    const siblings = replica.children(from).filter((sibling) => sibling !== key);
-    this.move(key, from, behind ? siblings.indexOf(behind) + 1 || siblings.length : 0);
+    if (!this.isUnmoved(move) || replica.lineOf(from.parent).some(isUnsafe)) return;
+    if (this.move(key, from.parent, this.formerIndex(move))) {
+      this.authorship.origins.noteRestored(replica.placement(key).stamp, from.stamp);
+    }
+  }
+
+  private formerIndex({ key, from: { parent, previous, next, position } }: Move): number {
+    const siblings = this.replica.children(parent).filter((sibling) => sibling !== key);
+    if (previous && this.isUnmoved(previous)) return siblings.indexOf(previous.key) + 1;
+    if (next && this.isUnmoved(next)) return siblings.indexOf(next.key);
+    return siblings.filter((sibling) => this.replica.placement(sibling).position < position).length;
+  }
+
+  private isUnmoved({ key, stamp }: Landmark): boolean {
+    const { origins } = this.authorship;
+    return origins.of(this.replica.placement(key).stamp) === origins.of(stamp);
   }
 
   /** What the user sees while editing must not vanish when the reason for showing it does. */

@@ -3,9 +3,14 @@ import type { Library } from "../Library";
 import { recordDepartures } from "../privacy";
 import { refuse } from "../refuse";
 import { neighbourOf } from "./branches";
-import { afterEdit, type Step } from "./history";
+import { afterEdit, emptyHistory, type Step } from "./history";
 import { SheetEditor } from "./SheetEditor";
 import { Transaction } from "./Transaction";
+
+function begin(library: Library, id: string, { origins } = emptyHistory()): Transaction {
+  const authorship = { peers: library.ownPeers, origins };
+  return new Transaction(library.replica(id), library.content(id).revived, authorship);
+}
 
 function stepOf({ changes }: Transaction, before: DocumentContent, sheetId: string): Step {
   return { changes, sheetId, assetIds: before.assets.map(({ id }) => id) };
@@ -25,7 +30,7 @@ export function editSheet<T>(
   const open = library.openId === documentId ? library.open() : undefined;
   const sheet = sheetId ? findSheet(content, sheetId) : (open?.sheet ?? content.sheets[0]);
 
-  const transaction = new Transaction(library.replica(documentId), content.revived);
+  const transaction = begin(library, documentId, open?.history);
   const editor = new SheetEditor(transaction, content, sheet);
   const result = change(editor);
   editor.finish();
@@ -59,7 +64,7 @@ const NOTHING_LEFT = { undo: "没有可以撤销的操作。", redo: "没有可�
 export function travel(library: Library, direction: "undo" | "redo"): { nodeId?: string } {
   const { id, content, history } = library.open();
   const stacks = { undo: [...history.undo], redo: [...history.redo] };
-  const transaction = new Transaction(library.replica(id), content.revived);
+  const transaction = begin(library, id, history);
 
   let step = stacks[direction].pop() ?? refuse("COMMAND_REJECTED", NOTHING_LEFT[direction]);
   transaction.revert(step.changes);
@@ -75,7 +80,7 @@ export function travel(library: Library, direction: "undo" | "redo"): { nodeId?:
   }
   recordDepartures(transaction.replica, content, transaction.changes);
   library.save(id);
-  library.setHistory(stacks);
+  library.setHistory({ ...history, ...stacks });
 
   const sheet = sheetToShow(step, content, library.content(id));
   if (!sheet) return {};

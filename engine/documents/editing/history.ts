@@ -1,3 +1,4 @@
+import { Origins } from "../crdt/origins";
 import type { Change } from "./Transaction";
 
 const MAX_UNDO_STEPS = 1000;
@@ -13,12 +14,13 @@ export interface Step {
 export interface History {
   undo: readonly Step[];
   redo: readonly Step[];
+  origins: Origins;
 }
 
-export const EMPTY_HISTORY: History = { undo: [], redo: [] };
+export const emptyHistory = (): History => ({ undo: [], redo: [], origins: new Origins() });
 
-export function afterEdit({ undo }: History, step: Step): History {
-  return { undo: [...undo, step].slice(-MAX_UNDO_STEPS), redo: [] };
+export function afterEdit({ undo, origins }: History, step: Step): History {
+  return { undo: [...undo, step].slice(-MAX_UNDO_STEPS), redo: [], origins };
 }
 
 /** The images that undo or redo could bring back. */
