@@ -1,9 +1,9 @@
 // What a scene shows of a text that is too long for it. A table, a list, a formula or a piece of
 // code is shown whole or not at all, and never announced without being shown.
-import { findMarkdownSpans, type MarkdownSpan } from "@velmora/markdown";
+import { findMarkdownSpans, type MarkdownSpan, stripInlineMarkdownText } from "@velmora/markdown";
 import type { DraftBlock } from "./draft";
 import { LINE_WIDTH, linesOf } from "./fill";
-import { gistOf } from "./wording";
+import { gistAsTitle, gistOf } from "./wording";
 
 type Field = DraftBlock["bindingField"];
 
@@ -55,7 +55,10 @@ function beginningOf(text: string, limit: number, field: Field): string {
   const clauses = Array.from(text.slice(0, last + 1).matchAll(CLAUSE_END), ({ index }) => index);
   const cut = [last, ...clauses.filter((at) => at >= limit / 2)].filter(isBetween(spans)).pop();
   if (cut !== undefined) return `${text.slice(0, cut).replace(/[\s\\]+$/, "")}…`;
-  return spans.some(({ kind }) => kind === "formula") ? "" : gistOf(text, limit);
+  if (spans.some(({ kind }) => kind === "formula")) return "";
+  return field === "title"
+    ? gistAsTitle(stripInlineMarkdownText(text), limit)
+    : gistOf(text, limit);
 }
 
 /** As much of the text's beginning as fits into the lines. Empty when no part can stand alone. */

@@ -1,4 +1,5 @@
 import { playableStage } from "@velmora/format";
+import { parseMarkdownBlocks } from "@velmora/markdown";
 import { expect, test } from "vitest";
 import { engineWith } from "@/tests/support/engineClient";
 import { planStage, type StageClient, stageOf } from "@/tests/support/stageClient";
@@ -173,3 +174,16 @@ test("a publication spells out its columns, and holds neither notes nor topic id
   );
   expect(JSON.stringify(publication)).not.toMatch(/只给自己看|topic-/);
 });
+
+test.each(["2*3*4=24", "# 注释", "1. 路径 C:\\Users\\*.txt", "\\\\server\\share"])(
+  "the title %j keeps its characters as a point",
+  async (title) => {
+    const talk = await planStage();
+    await retitle(talk, "草图", title);
+    expect(firstPoint(talk)?.text).toBe(title);
+    expect(parseMarkdownBlocks(firstPoint(talk)?.markdown ?? "")).toEqual([
+      { type: "paragraph", children: [{ type: "text", value: title }] },
+    ]);
+    expect(await talk.outgoing()).toContain(title);
+  },
+);

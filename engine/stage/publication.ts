@@ -34,7 +34,8 @@ export function assetIdsOf(scenes: readonly StageScene[]): string[] {
 // Published member by member, so that nothing goes out by accident.
 
 function publishBlock(block: StageBlock) {
-  const { id, role, text, assetId, slot, column, x, y } = block;
+  const text = block.markdown ?? block.text;
+  const { id, role, assetId, slot, column, x, y } = block;
   const { appearAt, emphasizeAt, focusAt, align, level, color } = block;
   const performance = { appearAt, emphasizeAt, focusAt };
   return { id, role, text, assetId, slot, column, x, y, ...performance, align, level, color };

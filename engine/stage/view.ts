@@ -1,4 +1,5 @@
 import {
+  isInlineBlock,
   resolveSheetEntryTitle,
   type StageBlock,
   type StagePayload,
@@ -12,6 +13,7 @@ import { overflows } from "./fill";
 import { mapSceneLists } from "./routes";
 import { sideBlocksOf } from "./scenes";
 import type { StageSource } from "./source";
+import { titleAsMarkdown } from "./wording";
 
 /** The presentation as its author sees it. */
 export type StageView = Required<
@@ -27,6 +29,10 @@ function isSourceMissing(block: DraftBlock, source: StageSource): boolean {
 function viewBlock(block: DraftBlock, source: StageSource): StageBlock {
   const { rewrittenFrom, originNodeId: _origin, linkId: _link, maxLines: _lines, ...shown } = block;
   if (isSourceMissing(block, source)) return { ...shown, sourceMissing: true };
+  if (block.bindingField === "title" && !rewrittenFrom && !isInlineBlock(block)) {
+    const markdown = titleAsMarkdown(block.text);
+    return markdown === block.text ? shown : { ...shown, markdown };
+  }
   const sourceText = sourceTextOf(block, source);
   const hasChanged =
     rewrittenFrom && sourceText !== undefined && digestOf(sourceText) !== rewrittenFrom;

@@ -1,23 +1,52 @@
-import { hasMarkdownOrMathSyntax, stripMarkdownText } from "@velmora/markdown";
+import {
+  hasMarkdownOrMathSyntax,
+  literalTitle,
+  parseMarkdownInline,
+  stripInlineMarkdownText,
+  stripMarkdownText,
+} from "@velmora/markdown";
 
 const SENTENCE_END = /(?<=[。！？；\n]|[.!?;]\s)/;
 const CLAUSE_END = /[，、：,:\s][^，、：,:\s]*$/;
+/** What a block's Markdown changes although it is no mark: escapes, entities and line breaks. */
+const RESOLVED = /\\[!-/:-@[-`{-~\n]|&#?\w+;|<br/i;
 
 /** Markdown that shows the text as it stands. */
 export function literal(text: string): string {
-  if (!hasMarkdownOrMathSyntax(text)) return text;
+  if (!hasMarkdownOrMathSyntax(text) && !RESOLVED.test(text)) return text;
   return text.replace(/[\\`*_~$[\]<>#|&]|^[-+]/gm, "\\$&").replace(/^(\d+)([.)]\s)/gm, "$1\\$2");
 }
 
+/** A block's Markdown that reads as the title does, in which "# 注释" is no heading. */
+export function titleAsMarkdown(title: string): string {
+  const isPlain = parseMarkdownInline(title).every(
+    ({ type }) => type === "text" || type === "break",
+  );
+  return isPlain ? literal(stripInlineMarkdownText(title)) : title;
+}
+
 /** The first sentence, cut at a clause when it has more than `limit` characters. */
-export function gistOf(markdown: string, limit: number): string {
-  const sentence =
-    stripMarkdownText(markdown)
-      .split(SENTENCE_END)
-      .find((text) => text.trim()) ?? "";
+function firstWordsOf(plain: string, limit: number): string {
+  const sentence = plain.split(SENTENCE_END).find((text) => text.trim()) ?? "";
   const characters = [...sentence.trim()];
-  if (characters.length <= limit) return literal(characters.join(""));
+  if (characters.length <= limit) return characters.join("");
   const beginning = characters.slice(0, limit).join("");
   const clauses = beginning.replace(CLAUSE_END, "");
-  return literal(`${clauses.length >= limit / 2 ? clauses : beginning}…`);
+  return `${clauses.length >= limit / 2 ? clauses : beginning}…`;
+}
+
+export function gistOf(markdown: string, limit: number): string {
+  return literal(firstWordsOf(stripMarkdownText(markdown), limit));
+}
+
+export function gistAsTitle(plain: string, limit: number): string {
+  return literalTitle(firstWordsOf(plain, limit));
+}
+
+/** Speaker notes for a file that shows no Markdown: a quoted title loses its escapes. */
+export function withoutEscapes(notes: string): string {
+  return notes.replace(/^.+$/gm, (line) => {
+    const plain = stripInlineMarkdownText(line);
+    return literalTitle(plain) === line ? plain : line;
+  });
 }

@@ -57,6 +57,13 @@ test("a publication becomes scenes, with defaults for what it leaves out", () =>
   expect(read({})).toMatchObject({ title: "演说演示", routeId: "route-1", mainScenes: [] });
 });
 
+test("a point that was published with escapes is named without them", () => {
+  const blocks = [{ id: "b", role: "point", text: "1\\. 背景" }];
+  expect(read({ scenes: [{ id: "s", blocks }], sceneOrder: ["s"] }).mainScenes).toMatchObject([
+    { blocks: [{ text: "1. 背景", markdown: "1\\. 背景" }] },
+  ]);
+});
+
 const GARBAGE = [undefined, null, true, -1, Infinity, "", "..", "__proto__", [], [null, []], {}];
 
 /** The value with one of its members, at any depth, replaced by garbage. */

@@ -1,4 +1,5 @@
 import {
+  isInlineBlock,
   JsonObject,
   NonEmptyText,
   normalizeStageThemeId,
@@ -18,6 +19,7 @@ import {
   type StageThemeId,
   type StageTransition,
 } from "@velmora/format";
+import { literalTitle, parseMarkdownBlocks } from "@velmora/markdown";
 import * as v from "valibot";
 import { stagePublicationAssetUrl } from "@/cloud/service/stage/links";
 
@@ -91,6 +93,16 @@ const Heading = v.object({
   routeName: nameOr("主线"),
 });
 
+/** A point is published as a block's Markdown, whose escapes a label or a relation would show. */
+function withTitleText<Read extends Pick<StageBlock, "role" | "level" | "text">>(block: Read) {
+  if (isInlineBlock(block) || !block.text.includes("\\")) return block;
+  const [first, ...rest] = parseMarkdownBlocks(block.text);
+  const [only, ...more] = first?.type === "paragraph" && rest.length === 0 ? first.children : [];
+  return only?.type === "text" && more.length === 0
+    ? { ...block, text: literalTitle(only.value), markdown: block.text }
+    : block;
+}
+
 function readRelations(list: unknown, sceneId: string, blocks: StageBlock[]): StageRelation[] {
   const textOf = (blockId: string | null) => blocks.find(({ id }) => id === blockId)?.text ?? "";
   return (Array.isArray(list) ? list : []).flatMap((entry, position) => {
@@ -109,11 +121,13 @@ function readRelations(list: unknown, sceneId: string, blocks: StageBlock[]): St
 
 function toScene(published: v.InferOutput<typeof Scene>, stageThemeId: StageThemeId): StageScene {
   const { relations: publishedRelations, ...scene } = published;
-  const blocks = readEach(Block, scene.blocks).map((block, position) => ({
-    ...block,
-    nodeId: null,
-    slot: block.slot ?? position,
-  }));
+  const blocks = readEach(Block, scene.blocks)
+    .map(withTitleText)
+    .map((block, position) => ({
+      ...block,
+      nodeId: null,
+      slot: block.slot ?? position,
+    }));
   const heading = blocks.find(({ role, text }) => role === "title" && text.trim());
   const relations = readRelations(publishedRelations, scene.id, blocks);
   return {

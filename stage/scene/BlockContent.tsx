@@ -1,4 +1,5 @@
 import {
+  isInlineBlock,
   resolveStageBlockColor,
   type StageBlock,
   sanitizeStageBlockText,
@@ -56,14 +57,13 @@ export function BlockContent({ canvas, block, emphasized }: BlockProps & { empha
       </View>
     );
   }
-  if (!text || block.role === "title" || block.level === "title")
-    return inline(text || BLANK_BLOCK);
+  if (!text || isInlineBlock(block)) return inline(text || BLANK_BLOCK);
   // Markdown has no alignment of its own, so it is placed as a whole.
   return (
     <View style={{ alignSelf, maxWidth: "100%" }}>
       <StageMarkdown
         theme={theme}
-        text={block.text}
+        text={block.markdown ?? block.text}
         textColor={color}
         baseFontSize={fontSize}
         baseLineHeight={lineHeight}

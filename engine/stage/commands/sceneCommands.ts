@@ -3,7 +3,7 @@ import { createBlock, isTitle } from "../blocks";
 import type { DraftBlock, DraftScene } from "../draft";
 import { reject } from "../reject";
 import { bodyOf, compactSteps, createScene, mapSteps, revealInTurn, withBlocks } from "../scenes";
-import { gistOf, literal } from "../wording";
+import { gistAsTitle, literal } from "../wording";
 import {
   activeRouteOf,
   blockIn,
@@ -117,7 +117,7 @@ export const SCENE_COMMANDS: CommandFamily<"scene"> = {
   "scene.detourFromQuestion": (draft, { text }) => {
     // A stranger typed it, so it is shown as it stands and never read as Markdown.
     const question = literal(text.trim()) || reject("问题内容为空，无法生成补充幕。");
-    const title = createBlock("title", `问：${gistOf(question, QUESTION_TITLE_LENGTH)}`);
+    const title = createBlock("title", `问：${gistAsTitle(text, QUESTION_TITLE_LENGTH)}`);
     const scene = createScene([title, createBlock("quote", question)], {
       chapter: "观众提问",
       transition: "emphasize",

@@ -9,6 +9,7 @@ import type { LayoutRect } from "@velmora/geometry";
 import { unzipSync, zipSync } from "fflate";
 import type PptxGenJS from "pptxgenjs";
 import { cleanText } from "../../files/text";
+import { withoutEscapes } from "../wording";
 import { createDeck } from "./deckLibrary";
 import type { ExportJob, SizedPicture } from "./job";
 import { PAGE } from "./pages";
@@ -106,7 +107,7 @@ export async function writeDeck(
   scenes.forEach((scene, index) => {
     for (const slide of writeSlides(deck, scene, pictures)) {
       slide.hidden = index >= mainScenes.length;
-      if (scene.speakerNotes.trim()) slide.addNotes(cleanText(scene.speakerNotes));
+      if (scene.speakerNotes.trim()) slide.addNotes(withoutEscapes(cleanText(scene.speakerNotes)));
     }
   });
   const file = await deck.write({ outputType: "uint8array" });

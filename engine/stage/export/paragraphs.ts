@@ -1,4 +1,9 @@
-import { LINK_PATTERN, type StageBlock, sanitizeStageBlockText } from "@velmora/format";
+import {
+  isInlineBlock,
+  LINK_PATTERN,
+  type StageBlock,
+  sanitizeStageBlockText,
+} from "@velmora/format";
 import { textAdvance } from "@velmora/geometry";
 import {
   type MarkdownBlock,
@@ -28,11 +33,9 @@ const STYLES = { strong: { bold: true }, em: { italic: true }, del: { struck: tr
 
 export const plain = (text: string): Paragraph => [[{ text: cleanText(text).replace(/\s/g, " ") }]];
 
-/** Titles and captions take inline marks only, as on the screen. */
 export function markdownOf(block: StageBlock): MarkdownBlock[] {
-  const text = cleanText(sanitizeStageBlockText(block)).trim();
-  const isInline = block.role === "title" || block.level === "title" || block.role === "image";
-  return isInline && text
+  const text = cleanText(block.markdown ?? sanitizeStageBlockText(block)).trim();
+  return isInlineBlock(block) && text
     ? [{ type: "paragraph", children: parseMarkdownInline(text) }]
     : parseMarkdownBlocks(text);
 }

@@ -59,6 +59,8 @@ export interface StageBlock {
   role: StageBlockRole;
   /** Markdown; for an image, its caption. */
   text: string;
+  /** Drawn in the place of a topic's title that would read otherwise as a block's Markdown. */
+  markdown?: string;
   /** The map node that the block follows; null for an independent block. */
   nodeId: string | null;
   bindingField?: "title" | "body" | "image";

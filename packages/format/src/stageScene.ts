@@ -88,6 +88,11 @@ export function sanitizeStageBlockText({ role, text }: StageBlock): string {
   return role === "image" && isStageDigestText(text) ? "" : text;
 }
 
+/** Titles and captions take inline marks only. */
+export function isInlineBlock({ role, level }: Pick<StageBlock, "role" | "level">): boolean {
+  return role === "title" || level === "title" || role === "image";
+}
+
 /** The block that the heading stands for. */
 export function findHoistedTitleBlock(scene: StageScene): StageBlock | null {
   if (scene.layout === "free") return null;
