@@ -106,7 +106,7 @@ export function pixelScale({ width, height }: Drawing): number {
 }
 
 /** A drawing as a PNG, in the device's own fonts. Its background may be "transparent". */
-async function rasterise(drawing: Drawing) {
+export async function rasterise(drawing: Drawing) {
   const scale = pixelScale(drawing);
   const context = createContext(drawing.width * scale, drawing.height * scale);
   context.fillStyle = drawing.background;

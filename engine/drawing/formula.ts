@@ -1,6 +1,7 @@
+import { inflateRect, type LayoutRect } from "@velmora/geometry";
 import { EX_PER_EM, type LatexSvg, renderMobileLatexSvg } from "@velmora/markdown";
 import { elementsOf, parseXml, textOf, type XmlElement } from "../files/xml";
-import { MIDDLE_HEIGHT, type Shape } from "./drawing";
+import { type Drawing, MIDDLE_HEIGHT, type Shape } from "./drawing";
 import { mapOutline, numbersIn, type Point, parseOutline, writeOutline } from "./outline";
 
 /** A typeset formula. It measures in font sizes, from the left end of its baseline. */
@@ -156,4 +157,18 @@ export function formulaShape(
       return { ...shape, fill: inked(shape.fill), stroke: inked(shape.stroke) };
     }),
   };
+}
+
+/** Slanted letters and strokes reach this far beyond a formula's own box. */
+const OVERHANG = 0.1;
+
+/** What a picture of the formula covers, in the formula's own measures. */
+export function frameOfFormula({ width, ascent, descent }: Formula): LayoutRect {
+  return inflateRect({ x: 0, y: -ascent, width, height: ascent + descent }, OVERHANG);
+}
+
+export function formulaDrawing(formula: Formula, size: number, color: string): Drawing {
+  const { x, y, width, height } = frameOfFormula(formula);
+  const shapes = [formulaShape(formula, { x: -x * size, y: -y * size, size, color })];
+  return { width: width * size, height: height * size, background: "transparent", shapes };
 }

@@ -21,6 +21,12 @@ test.each([
   expect(linesOf(title, room)).toEqual(lines);
 });
 
+test("a reader's gaps between scripts are reckoned with", () => {
+  const reachOf = (scriptGap: number) =>
+    layOutText(titleText("第3，**共** 10 页"), { ...LOOK, scriptGap }, 200).reach;
+  expect(reachOf(0.25) - reachOf(0)).toBeCloseTo(4 * 2.5);
+});
+
 test("a wide formula shrinks to the room, and a tall one makes its line higher", () => {
   const wide = layOutText(titleText(`$${"a+".repeat(40)}b$`), LOOK, 100);
   expect(wide.lines).toHaveLength(1);

@@ -23,6 +23,8 @@ export interface TextLook extends TextFace {
   linkColor?: string;
   /** Formulas are set as they are on a line of their own. */
   display?: boolean;
+  /** The room, in font sizes, that the reader will add between Chinese and Latin text. */
+  scriptGap?: number;
 }
 
 interface RunStyle extends TextFace {
@@ -44,7 +46,7 @@ export interface Run {
   width: number;
 }
 
-interface Line {
+export interface Line {
   runs: Run[];
   top: number;
   baseline: number;
@@ -53,6 +55,7 @@ interface Line {
 
 /** Places are measured from the top left of the room that the text was given. */
 export interface RichText {
+  segments: InlineSegment[];
   lines: Line[];
   look: TextLook;
   width: number;
@@ -63,9 +66,11 @@ export interface RichText {
 
 const SOURCE_SCALE = 0.86;
 
+export const plainText = (value: string): InlineSegment[] => [{ kind: "text", value, marks: {} }];
+
 export const titleText = (title: string) => flattenInlineSegments(parseMarkdownInline(title));
 
-function styleOf({ marks, code, placeholder }: TextSegment, look: TextLook): RunStyle {
+export function styleOf({ marks, code, placeholder }: TextSegment, look: TextLook): RunStyle {
   return {
     size: look.size,
     color: (marks.href && look.linkColor) || look.color,
@@ -104,6 +109,20 @@ function formulaPieces(tex: string, look: TextLook, room: number): Piece[] {
   const size = Math.min(look.size, Math.max(1, room - 2 * FORMULA_MARGIN) / formula.width);
   const width = formula.width * size + 2 * FORMULA_MARGIN;
   return [{ text: tex, formula, style: { color, size }, width }];
+}
+
+function withScriptGaps(pieces: Piece[], gap: number): Piece[] {
+  let wasLatin: boolean | undefined;
+  return pieces.map((piece) => {
+    let { width } = piece;
+    if (piece.formula) wasLatin = undefined;
+    for (const character of piece.formula ? "" : piece.text.replaceAll(" ", "")) {
+      const isLatin = character < "\u2e80";
+      if (wasLatin === !isLatin) width += gap * piece.style.size;
+      wasLatin = isLatin;
+    }
+    return { ...piece, width };
+  });
 }
 
 const wordOf = (pieces: Piece[]): Word => ({
@@ -167,14 +186,15 @@ function lineOf(runs: Run[], top: number, { size, lineHeight }: TextLook): Line 
 }
 
 export function layOutText(segments: InlineSegment[], look: TextLook, width: number): RichText {
-  const text: RichText = { lines: [], look, width, height: 0, reach: 0 };
+  const text: RichText = { segments, lines: [], look, width, height: 0, reach: 0 };
   for (const paragraph of splitIntoLines(segments)) {
     const pieces = paragraph.flatMap((segment) =>
       segment.kind === "math"
         ? formulaPieces(segment.tex, look, width)
         : textPieces(segment.value, styleOf(segment, look)),
     );
-    for (const words of fillLines(wordsIn(pieces), width)) {
+    const spaced = look.scriptGap ? withScriptGaps(pieces, look.scriptGap) : pieces;
+    for (const words of fillLines(wordsIn(spaced), width)) {
       const line = lineOf(runsOf(words, look, width), text.height, look);
       text.lines.push(line);
       text.height += line.height;

@@ -6,7 +6,7 @@ import { formulaShape } from "./formula";
 import type { RichText, Run } from "./richText";
 
 /** The screen's. It is translucent, and so suits any surface. */
-const CODE_WASH = "#80948A29";
+export const CODE_WASH = "#80948A29";
 
 // In font sizes, from the middle of the line.
 const WASH_HEIGHT = 1.25;

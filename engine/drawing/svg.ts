@@ -27,7 +27,7 @@ function element(
   return `<${name}${written.join("")}${content === undefined ? "/>" : `>${content}</${name}>`}`;
 }
 
-function writeShape(shape: Shape): string {
+export function writeShape(shape: Shape): string {
   if (shape.kind === "group") {
     const scaled = shape.scale ? ` scale(${shape.scale.toPrecision(4)})` : "";
     const transform = `translate(${round(shape.x)} ${round(shape.y)})${scaled}`;

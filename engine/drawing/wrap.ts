@@ -49,7 +49,7 @@ interface Word extends Breakable<Word> {
   text: string;
 }
 
-export function wrapText(text: string, size: number, width: number): string[] {
+function wrapText(text: string, size: number, width: number): string[] {
   const measured = (word: string): Word => ({
     text: word,
     width: advanceOf(word, size),

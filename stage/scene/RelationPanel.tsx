@@ -1,27 +1,11 @@
-import {
-  relationItemsOf,
-  type StageRelationItem,
-  type StageScene,
-  type StageThemePalette,
-} from "@velmora/format";
+import { relationItemsOf, type StageScene, type StageThemePalette } from "@velmora/format";
 import { FILL_ROW, font, padding, ROW, UiIcon } from "@velmora/ui";
 import { StyleSheet, Text, View } from "react-native";
 import { StageTitle } from "../controls/StageTitle";
 import { outlined, perTheme, stageStyles } from "../controls/themeStyles";
 
-/** The ends read as their blocks do, with marks and formulas. */
-function richItemsOf(scene: StageScene): StageRelationItem[] {
-  const textOf = (blockId: string | null) => scene.blocks.find(({ id }) => id === blockId)?.text;
-  const relations = scene.relations?.map((relation) => ({
-    ...relation,
-    fromTitle: textOf(relation.fromBlockId) ?? relation.fromTitle,
-    toTitle: textOf(relation.toBlockId) ?? relation.toTitle,
-  }));
-  return relationItemsOf({ ...scene, relations });
-}
-
 export function RelationPanel({ theme, scene }: { theme: StageThemePalette; scene: StageScene }) {
-  const items = richItemsOf(scene);
+  const items = relationItemsOf(scene);
   if (items.length === 0) return null;
   const shared = stageStyles(theme);
   const styles = stylesOf(theme);

@@ -1,4 +1,4 @@
-import type { StageScene, StageThemePalette } from "@velmora/format";
+import { SLIDE, type StageScene, type StageThemePalette } from "@velmora/format";
 import { touches } from "@velmora/ui";
 import { type ReactNode, useState } from "react";
 import { StyleSheet, View } from "react-native";
@@ -49,22 +49,23 @@ export function Slide({ scene, footer, children }: SlideProps) {
   );
 }
 
-const WAVES = [
-  "M0 46C140 4 260 16 420 52S740 86 1000 8V100H0Z",
-  "M0 62C180 98 380 88 560 56S860 30 1000 58V100H0Z",
-];
-
 /** Quiet waves along the bottom edge, to lay behind a slide. */
 export function SlideBackdrop({ theme }: { theme: StageThemePalette }) {
   const { width, height } = useStageWindow();
+  const { waves } = SLIDE;
   return (
     <View
       aria-hidden
       style={[styles.waves, { height: Math.min(width * 0.3, height * 0.22) }, touches.none]}
     >
-      <Svg width="100%" height="100%" viewBox="0 0 1000 100" preserveAspectRatio="none">
-        {WAVES.map((d) => (
-          <Path key={d} d={d} fill={theme.accent} opacity={0.07} />
+      <Svg
+        width="100%"
+        height="100%"
+        viewBox={`0 0 ${waves.width} ${waves.height}`}
+        preserveAspectRatio="none"
+      >
+        {waves.paths.map((d) => (
+          <Path key={d} d={d} fill={theme.accent} opacity={waves.opacity} />
         ))}
       </Svg>
     </View>

@@ -1,7 +1,8 @@
 import {
   filterVisibleCanvasBlocks,
-  getSceneStepCount,
+  isTitleCard,
   relationItemsOf,
+  SLIDE,
   type StageBlock,
   type StageScene,
   splitColumns,
@@ -14,14 +15,7 @@ interface Size {
   height: number;
 }
 
-/** The room that a full scene needs at its natural size. */
-const FULL_SCENE: Size = { width: 720, height: 470 };
 const MAX_ZOOM = 2;
-const TITLE_CARD_ZOOM = 1.4;
-/** A title with a few words beneath it stays below this height. */
-const TITLE_CARD_HEIGHT = 170;
-/** The share of the spare height that goes above the scene: the eye's centre is above the middle. */
-const SPACE_ABOVE = 0.36;
 
 function blockHeight(block: StageBlock, width: number): number {
   if (block.role === "image") return 250;
@@ -47,19 +41,12 @@ function estimateHeight(scene: StageScene, width: number): number {
 
 /** How much a scene is enlarged in the given room, its width before that, and the space above it. */
 export function fitSlide(scene: StageScene, room: Size) {
-  const fitting = Math.min(
-    room.width / FULL_SCENE.width,
-    room.height / FULL_SCENE.height,
-    MAX_ZOOM,
-  );
+  const fitting = Math.min(room.width / SLIDE.width, room.height / SLIDE.height, MAX_ZOOM);
   const usual = Math.max(1, fitting);
-  const shownWidth = Math.min(room.width, FULL_SCENE.width * usual);
-  const isTitleCard =
-    scene.layout === "thesis" &&
-    getSceneStepCount(scene) === 0 &&
-    estimateHeight(scene, shownWidth / usual) < TITLE_CARD_HEIGHT;
-  const zoom = isTitleCard ? usual * TITLE_CARD_ZOOM : usual;
+  const shownWidth = Math.min(room.width, SLIDE.width * usual);
+  const isEnlarged = isTitleCard(scene, estimateHeight(scene, shownWidth / usual));
+  const zoom = isEnlarged ? usual * SLIDE.titleCardZoom : usual;
   const width = shownWidth / zoom;
   const spare = Math.max(0, room.height - estimateHeight(scene, width) * zoom);
-  return { zoom, width, top: Math.round(spare * SPACE_ABOVE) };
+  return { zoom, width, top: Math.round(spare * SLIDE.spaceAbove) };
 }

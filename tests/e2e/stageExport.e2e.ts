@@ -30,7 +30,7 @@ async function openTalk(page: Page) {
 
   await engine.request("create", {});
   await ask("buildStage", {});
-  const outlineText = "# 开场\n- **质能** $E=mc^2$\n- 第二点\n# 图片";
+  const outlineText = "# 开场 $x^2$\n- **质能** $E=mc^2$\n- 第二点\n# 图片";
   const { scenes } = (await ask("importStageOutline", { outlineText, mode: "replace" }))
     .stagePayload;
   const [first = "", sceneId = ""] = scenes.map(({ id }) => id);
@@ -81,9 +81,9 @@ async function openTalk(page: Page) {
 
 test("both decks are well-formed, and notes go in only when asked for", async ({ page }) => {
   const { engine, ask, write } = await openTalk(page);
-  for (const [format, audienceBuild, slideCount] of [
-    ["pptx-appearance", undefined, 3],
-    ["pptx-editable", false, 2],
+  for (const [format, audienceBuild, slideCount, headingSize] of [
+    ["pptx-appearance", undefined, 3, 2250],
+    ["pptx-editable", false, 2, 2880],
   ] as const) {
     const { bytes, bytesBase64 = "", omissions } = await write(format, { audienceBuild });
     const parts = Object.entries(unzipSync(bytes));
@@ -96,12 +96,15 @@ test("both decks are well-formed, and notes go in only when asked for", async ({
     expect(malformed).toEqual([]);
     expect(xml.join("")).not.toContain("</a:r><a:pPr");
     expect(xml.join("")).toMatch(
-      /algn="r"(?:(?!<a:t>).)*sz="2640"(?:(?!<a:t>).)*E69F87(?:(?!<a:t>).)*<a:t>开场/s,
+      new RegExp(`sz="${headingSize}"(?:(?!<a:t>).)*E69F87(?:(?!<a:t>).)*<a:t>开场`, "s"),
     );
+    const formulaPictures = xml.join("").match(/descr="(?:x²|E = mc²)"/g) ?? [];
+    expect(formulaPictures).toHaveLength(format === "pptx-appearance" ? 4 : 0);
     expect(xml.join("").includes("只给讲者")).toBe(audienceBuild === false);
     expect(parts.filter(([name]) => /slides\/slide\d+\.xml$/.test(name))).toHaveLength(slideCount);
     expect(omissions?.join()).toContain("矢量图");
     if (format !== "pptx-editable") continue;
+    expect(xml.join("")).toMatch(/algn="r"(?:(?!<a:t>).)*<a:t>开场/s);
 
     const { stagePayload, importedAssets } = await ask("importStagePptx", {
       bytesBase64,
@@ -109,7 +112,7 @@ test("both decks are well-formed, and notes go in only when asked for", async ({
     });
     expect(stagePayload.scenes).toMatchObject([
       {
-        title: "开场",
+        title: "开场 x²",
         speakerNotes: "只给讲者",
         blocks: [{}, { text: "质能 E = mc²" }, { text: "第二点" }],
       },
@@ -151,7 +154,8 @@ for (const format of ["html", "offline-zip"] as const) {
     expect(await player.content()).not.toContain("只给讲者");
     await expect(player.getByRole("heading")).toHaveCSS("color", "rgb(230, 159, 135)");
     await expect(player.getByRole("heading")).toHaveCSS("text-align", "end");
-    await expect(player.locator("math")).toBeVisible();
+    await expect(player.getByRole("heading").getByRole("math", { name: "x²" })).toBeVisible();
+    await expect(player.getByRole("math", { name: "E = mc²" })).toBeVisible();
     await expect(player.getByText("第二点")).toBeHidden();
     await player.keyboard.press("ArrowRight");
     await expect(player.getByText("第二点")).toBeVisible();

@@ -1,37 +1,29 @@
-import { type StageBlock, type StageRelationItem, stageBlockType } from "@velmora/format";
-import type { LayoutRect } from "@velmora/geometry";
+import {
+  headingStyleOf,
+  type StageBlock,
+  type StageRelationItem,
+  type StageScene,
+} from "@velmora/format";
+import { flattenInlineSegments, type MarkdownBlock } from "@velmora/markdown";
+import { ALIGNMENT } from "../../drawing/drawing";
+import { layOutText, plainText } from "../../drawing/richText";
+import { ALIGNMENTS, headingOf, lookOf, relationTexts } from "./blockText";
 import type { SceneColors } from "./colors";
+import {
+  around,
+  type BoxItem,
+  below,
+  box,
+  fitInto,
+  inset,
+  type PageItem,
+  type Slot,
+  textItem,
+} from "./items";
 import { MISSING_PICTURE, type SizedPicture } from "./job";
-import { lineCountOf, type Paragraph, plain } from "./paragraphs";
+import { noteItems } from "./noteItems";
 
-// The parts of a page, before it has a file format. Lengths are the screen's, times `scale`.
-
-export interface BoxItem extends LayoutRect {
-  kind: "box";
-  radius: number;
-  fill: string;
-  stroke?: string;
-  strokeWidth?: number;
-}
-
-export interface TextItem extends LayoutRect {
-  kind: "text";
-  paragraphs: Paragraph[];
-  size: number;
-  lineHeight: number;
-  color: string;
-  align: "left" | "center" | "right";
-  bold?: boolean;
-  italic?: boolean;
-}
-
-interface PictureItem extends LayoutRect {
-  kind: "picture";
-  picture: SizedPicture;
-  description: string;
-}
-
-export type PageItem = BoxItem | TextItem | PictureItem;
+// The heading and the cards of a scene, as the player draws them.
 
 export interface Card {
   /** Absent for the relation panel, which no step changes. */
@@ -41,140 +33,114 @@ export interface Card {
 }
 
 export interface CardStyle {
-  scale: number;
   colors: SceneColors;
-  /** How high a picture may be. */
   pictureHeight: number;
-  paragraphsOf(block: StageBlock): Paragraph[];
+  scriptGap?: number;
+  markdownOf(block: StageBlock): MarkdownBlock[];
   pictures: ReadonlyMap<string, SizedPicture>;
 }
 
-export type Slot = Omit<LayoutRect, "height">;
+/** The border included. */
+const PADDING = { across: 15, down: 12 };
+const RADIUS = 14;
+const MARK_GAP = 12;
+const BULLET = 7;
+const NUMBER = { width: 30, height: 22 };
+const RULE = { width: 36, height: 3 };
 
-export const ALIGNMENTS = { start: "left", center: "center", end: "right" } as const;
-const PADDING = { across: 14, down: 10 };
-const BADGE_WIDTH = 30;
-
-export const bottomOf = ({ y, height }: LayoutRect) => y + height;
-
-export function textItem(
-  slot: Slot,
-  paragraphs: Paragraph[],
-  style: Pick<TextItem, "size" | "lineHeight" | "color"> & Partial<TextItem>,
-): TextItem {
-  const lines = paragraphs.reduce(
-    (sum, paragraph) => sum + lineCountOf(paragraph, style.size, slot.width),
-    0,
-  );
-  return {
-    kind: "text",
-    ...slot,
-    height: lines * style.lineHeight,
-    paragraphs,
-    align: "left",
-    ...style,
-  };
+export function headingItems(scene: StageScene, slot: Slot, style: CardStyle): PageItem[] {
+  const { colors, scriptGap } = style;
+  const { scale, align } = headingStyleOf(scene);
+  const look = { align: ALIGNMENTS[align], bold: true, scriptGap };
+  const items: PageItem[] = [];
+  if (scene.chapter) {
+    const type = { size: 11, lineHeight: 16, color: colors.theme.accent };
+    items.push(textItem(slot, plainText(scene.chapter), { ...look, ...type }));
+  }
+  const type = { size: 25 * scale, lineHeight: 33 * scale, color: colors.heading };
+  const title = flattenInlineSegments(headingOf(scene));
+  items.push(textItem(below(slot, items, 4), title, { ...look, ...type }));
+  const x = slot.x + ALIGNMENT[look.align] * (slot.width - RULE.width);
+  const rule = { ...below(slot, items, 8), x, ...RULE };
+  return [...items, box(rule, RULE.height / 2, colors.theme.apricot)];
 }
 
-/** The picture as large as the room allows, centred across it. */
-export function fitInto(room: LayoutRect, picture: SizedPicture): LayoutRect {
-  const zoom = Math.min(room.width / picture.width, room.height / picture.height);
-  const [width, height] = [picture.width * zoom, picture.height * zoom];
-  return { x: room.x + (room.width - width) / 2, y: room.y, width, height };
-}
-
-function inset({ x, y, width }: Slot, scale: number, indent = 0): Slot {
-  const across = PADDING.across * scale;
-  return {
-    x: x + across + indent,
-    y: y + PADDING.down * scale,
-    width: width - 2 * across - indent,
-  };
-}
-
-function frameAround(
-  slot: Slot,
-  last: LayoutRect,
-  { scale, colors }: CardStyle,
-  fill: string,
-): BoxItem {
-  const height = bottomOf(last) + PADDING.down * scale - slot.y;
-  return {
-    kind: "box",
-    ...slot,
-    height,
-    radius: 12 * scale,
-    fill,
-    stroke: colors.theme.border,
-    strokeWidth: 1.5,
-  };
+function contentItems(block: StageBlock, slot: Slot, style: CardStyle): PageItem[] {
+  const { colors, pictureHeight: height } = style;
+  const look = { ...lookOf(block, colors), scriptGap: style.scriptGap };
+  const items: PageItem[] = [];
+  const picture = style.pictures.get(block.assetId ?? "");
+  if (picture) {
+    const room = { ...slot, y: slot.y + 3, height };
+    const rect = fitInto(room, picture);
+    const y = room.y + (height - rect.height) / 2;
+    items.push(box(room, 10, colors.theme.surfaceAlt));
+    items.push({ kind: "picture", ...rect, y, picture, description: block.text });
+  }
+  items.push(...noteItems(style.markdownOf(block), below(slot, items, 8), { look, colors }));
+  if (items.length > 0) return items;
+  return [textItem(slot, plainText(block.role === "image" ? MISSING_PICTURE : ""), look)];
 }
 
 /** `number` is the block's place in a sequence. */
 export function blockCard(block: StageBlock, slot: Slot, style: CardStyle, number?: number): Card {
-  const { scale, colors } = style;
-  const type = stageBlockType(block);
-  const font = { size: type.fontSize * scale, lineHeight: type.lineHeight * scale };
-  const inner = inset(slot, scale, number ? BADGE_WIDTH * scale : 0);
-  const items: PageItem[] = [];
-
-  const picture = style.pictures.get(block.assetId ?? "");
-  const pictureRect = picture && fitInto({ ...inner, height: style.pictureHeight }, picture);
-  if (pictureRect)
-    items.push({ kind: "picture", ...pictureRect, picture, description: block.text });
-
-  const written = style.paragraphsOf(block);
-  const paragraphs =
-    written.length > 0 || picture
-      ? written
-      : [plain(block.role === "image" ? MISSING_PICTURE : " ")];
-  const textTop = pictureRect
-    ? bottomOf(pictureRect) + (paragraphs.length > 0 ? 6 * scale : 0)
-    : inner.y;
-  const text = textItem({ ...inner, y: textTop }, paragraphs, {
-    ...font,
-    color: colors.textOf(block),
-    align: ALIGNMENTS[block.align ?? "start"],
-    bold: type.fontWeight !== "500",
-    italic: type.italic,
-  });
-  if (paragraphs.length > 0) items.push(text);
+  const { colors } = style;
+  const { surface, border, accent, accentSoft } = colors.theme;
+  const isBulleted = block.role === "point" && (block.align ?? "start") === "start";
+  const markWidth = number ? NUMBER.width : isBulleted ? BULLET : 0;
+  const inner = inset(slot, PADDING.across, PADDING.down);
+  const items = contentItems(block, inset(inner, 0, 0, markWidth && markWidth + MARK_GAP), style);
+  const frame = box(around(slot, items, PADDING.down), RADIUS, surface, border);
 
   if (number) {
-    const badge = [plain(String(number).padStart(2, "0"))];
-    items.push(
-      textItem(inset(slot, scale), badge, {
-        ...font,
-        size: 13 * scale,
-        color: colors.theme.accent,
-        bold: true,
-      }),
-    );
+    const pill = { x: inner.x, y: frame.y + (frame.height - NUMBER.height) / 2, ...NUMBER };
+    const look = { size: 12, lineHeight: NUMBER.height, color: accent, bold: true };
+    const digits = plainText(String(number).padStart(2, "0"));
+    items.push(box(pill, NUMBER.height / 2, accentSoft));
+    items.push(textItem(pill, digits, { ...look, align: "center" }));
+  } else if (isBulleted) {
+    const bullet = { x: inner.x, y: inner.y + 9, width: BULLET, height: BULLET };
+    items.push(box(bullet, BULLET / 2, accent));
   }
   if (block.role === "quote") {
-    const rule = { x: slot.x + 4 * scale, y: inner.y, width: 3 * scale, height: text.height };
-    items.push({ kind: "box", ...rule, radius: 1.5 * scale, fill: colors.ruleOf(block) });
+    const rule = { x: slot.x, y: slot.y + 10, width: 4, height: frame.height - 20 };
+    items.push(box(rule, 2, colors.ruleOf(block)));
   }
-  return { block, frame: frameAround(slot, text, style, colors.theme.surface), items };
+  return { block, frame, items };
 }
 
-export function describeRelation({ fromTitle, toTitle, label }: StageRelationItem): string {
-  return `${fromTitle || "起点节点"} ${label ? `── ${label} ─→` : "──→"} ${toTitle || "目标节点"}`;
+function relationRow(relation: StageRelationItem, slot: Slot, style: CardStyle): PageItem[] {
+  const { theme } = style.colors;
+  const { from, arrow, to } = relationTexts(relation);
+  const inner = inset(slot, 13, 11);
+  const end = {
+    size: 14,
+    lineHeight: 21,
+    color: theme.ink,
+    bold: true,
+    align: "center",
+    scriptGap: style.scriptGap,
+  } as const;
+  const link = { ...end, size: 12, color: theme.accent };
+  const middle = Math.min(inner.width / 2, layOutText(plainText(arrow), link, Infinity).reach + 16);
+  const width = (inner.width - middle) / 2;
+  const texts = [
+    textItem({ ...inner, width }, flattenInlineSegments(from), end),
+    textItem({ ...inner, x: inner.x + width, width: middle }, plainText(arrow), link),
+    textItem({ ...inner, x: inner.x + width + middle, width }, flattenInlineSegments(to), end),
+  ];
+  const frame = around(slot, texts, 11);
+  const centred = texts.map((text) => ({ ...text, y: frame.y + (frame.height - text.height) / 2 }));
+  return [box(frame, 10, theme.surface, theme.border), ...centred];
 }
 
 export function relationCard(relations: StageRelationItem[], slot: Slot, style: CardStyle): Card {
-  const { scale, colors } = style;
-  const font = { size: 14 * scale, lineHeight: 25 * scale };
-  const inner = inset(slot, scale);
-  const heading = textItem(inner, [plain(`关联对照 (${relations.length})`)], {
-    ...font,
-    color: colors.theme.accent,
-    bold: true,
-  });
-  const rows = relations.map((relation) => plain(describeRelation(relation)));
-  const list = textItem({ ...inner, y: bottomOf(heading) }, rows, {
-    ...font,
-    color: colors.theme.ink,
-  });
-  return { frame: frameAround(slot, list, style, colors.theme.surfaceAlt), items: [heading, list] };
+  const { theme } = style.colors;
+  const inner = inset(slot, PADDING.down, PADDING.down);
+  const look = { size: 13, lineHeight: 19, color: theme.accent, bold: true };
+  const items: PageItem[] = [textItem(inner, plainText(`关联对照 (${relations.length})`), look)];
+  for (const relation of relations)
+    items.push(...relationRow(relation, below(inner, items, 10), style));
+  const frame = box(around(slot, items, PADDING.down), RADIUS, theme.surfaceAlt, theme.border);
+  return { frame, items };
 }

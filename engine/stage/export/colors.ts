@@ -8,6 +8,7 @@ import {
   stageBlockType,
 } from "@velmora/format";
 import { inkOf } from "../../drawing/drawing";
+import { CODE_WASH } from "../../drawing/richTextShapes";
 import type { StageView } from "../view";
 
 const HEX = /^#(?:[0-9a-f]{3}|[0-9a-f]{6}|[0-9a-f]{8})$/i;
@@ -26,7 +27,7 @@ function channelsOf(color: string): number[] | undefined {
 }
 
 /** What a colour looks like on a ground, as "#RRGGBB". One that cannot be read leaves the ground. */
-export function flatten(color: string, ground: string, opacity = 1): string {
+function flatten(color: string, ground: string, opacity = 1): string {
   const [top, below] = [channelsOf(color.trim()), channelsOf(ground)];
   if (!top || !below) return ground;
   const alpha = Math.min(1, (top[3] ?? 1) * opacity);
@@ -36,8 +37,11 @@ export function flatten(color: string, ground: string, opacity = 1): string {
   return `#${mixed.map((value) => Math.round(value).toString(16).padStart(2, "0")).join("")}`;
 }
 
-/** A scene's palette in plain opaque colours: every format takes those, and none can carry markup. */
-export function colorsOf(stage: StageView, scene: StageScene) {
+/**
+ * A scene's palette in plain opaque colours: every format takes those, and none can carry markup.
+ * With an `opacity` they fade into the background.
+ */
+export function colorsOf(stage: StageView, scene: StageScene, opacity = 1) {
   const palette = resolveScenePalette(stage, scene);
   const standard = resolveStageThemePalette(palette.id);
   const opaque = (name: "background" | "surface" | "ink" | "muted" | "accent") =>
@@ -49,14 +53,22 @@ export function colorsOf(stage: StageView, scene: StageScene) {
     muted: opaque("muted"),
     accent: opaque("accent"),
   };
+  const faded = (color: string) => flatten(color, base.background, opacity);
+  const onCard = (color: string) => faded(flatten(color, base.surface));
   const ownColorOf = ({ color }: Pick<StageBlock, "color">, standIn: string) =>
-    flatten(resolveStageBlockColor(color, palette) ?? "", standIn);
+    faded(flatten(resolveStageBlockColor(color, palette) ?? "", standIn));
   return {
     theme: {
-      ...base,
-      surfaceAlt: palette.surfaceAlt,
-      border: flatten(palette.border, base.surface),
-      accentSoft: flatten(palette.accentSoft, base.surface),
+      background: base.background,
+      surface: faded(base.surface),
+      surfaceAlt: faded(palette.surfaceAlt),
+      ink: faded(base.ink),
+      muted: faded(base.muted),
+      accent: faded(base.accent),
+      apricot: faded(palette.apricot),
+      border: onCard(palette.border),
+      accentSoft: onCard(palette.accentSoft),
+      wash: onCard(CODE_WASH),
     },
     heading: ownColorOf(headingStyleOf(scene), base.ink),
     textOf: (block: StageBlock) => ownColorOf(block, base[stageBlockType(block).tone]),

@@ -9,7 +9,6 @@ import type { Draft } from "../draft";
 import { assetIdsOf, outgoingStage } from "../publication";
 import { reject } from "../reject";
 import type { StageView } from "../view";
-import { loadFormulaWriter } from "./formulas";
 import { ExportJob } from "./job";
 import { writeStagePdf } from "./pdf";
 import { writeOfflinePackage, writeSingleFilePlayer } from "./player";
@@ -63,7 +62,7 @@ export async function exportStage(
 ): Promise<ExportPayload> {
   const { format, audienceBuild } = request;
   const stage = outgoingStage(view, draft, { withNotes: audienceBuild === false });
-  const job = new ExportJob(stage, draft, request, await loadFormulaWriter());
+  const job = new ExportJob(stage, draft, request);
   if (format !== "stage-json" && job.route.mainScenes.length === 0)
     reject("当前演说路线尚无分镜，没有可以导出的内容。");
   if (view.scenes.some(({ blocks }) => blocks.some(({ sourceMissing }) => sourceMissing))) {

@@ -6,16 +6,20 @@ import {
   type StageExportRequest,
   type StageScene,
 } from "@velmora/format";
-import { fitPicture } from "../../drawing/canvas";
+import type { InlineSegment } from "@velmora/markdown";
+import { fitPicture, rasterise } from "../../drawing/canvas";
+import { type Formula, formulaDrawing } from "../../drawing/formula";
 import { sniffImageType } from "../../files/images";
 import type { Draft } from "../draft";
 import { assetIdsOf } from "../publication";
 import type { StageView } from "../view";
-import { type FormulaWriter, linearFormula } from "./formulas";
-import { markdownOf, type Paragraph, paragraphsOf } from "./paragraphs";
+import { withLinearFormulas } from "./blockText";
 
 /** Sharp on a full slide, and small enough to be repeated on every step's. */
 const MAX_PICTURE_SIDE = 1600;
+/** The size of type in which a formula is rasterised: sharp also in a heading. */
+const FORMULA_SIZE = 64;
+const LINEAR_FORMULAS = "文字中的公式以单行文字写出。";
 
 export interface Picture {
   bytes: Uint8Array<ArrayBuffer>;
@@ -28,13 +32,13 @@ export type SizedPicture = Picture & { width: number; height: number };
 export class ExportJob {
   readonly omissions = new Set<string>();
   readonly route: ReturnType<typeof resolveActiveRoute>;
+  private readonly formulaPictures = new Map<string, Picture>();
 
   constructor(
     /** Already without what must not leave the device. */
     readonly stage: StageView,
     readonly draft: Draft,
     readonly request: StageExportRequest,
-    readonly writeFormula: FormulaWriter,
   ) {
     this.route = resolveActiveRoute(stage);
   }
@@ -68,11 +72,22 @@ export class ExportJob {
     return rasters;
   }
 
-  paragraphsOf(block: StageBlock): Paragraph[] {
-    return paragraphsOf(markdownOf(block), (tex) => {
-      this.omissions.add("公式以单行文字写出。");
-      return linearFormula(tex, this.writeFormula);
-    });
+  inOneLine(segments: InlineSegment[]): InlineSegment[] {
+    if (segments.some(({ kind }) => kind === "math")) this.omissions.add(LINEAR_FORMULAS);
+    return withLinearFormulas(segments);
+  }
+
+  /** None when the device can spare no canvas. */
+  async formulaPicture(formula: Formula, color: string): Promise<Picture | undefined> {
+    const key = `${color} ${formula.width} ${formula.tex}`;
+    if (!this.formulaPictures.has(key)) {
+      // Wholly transparent pixels are black, and some readers blend that into thin light strokes.
+      const drawing = { ...formulaDrawing(formula, FORMULA_SIZE, color), background: `${color}02` };
+      const bytes = await rasterise(drawing).catch(() => undefined);
+      if (bytes) this.formulaPictures.set(key, { bytes, mimeType: "image/png" });
+      else this.omissions.add(LINEAR_FORMULAS);
+    }
+    return this.formulaPictures.get(key);
   }
 
   private leaveOutPicture(id: string, scenes: StageScene[], reason: string): void {

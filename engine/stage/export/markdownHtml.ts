@@ -1,7 +1,8 @@
 import { LINK_PATTERN } from "@velmora/format";
-import type { MarkdownBlock, MarkdownInline } from "@velmora/markdown";
+import { linearFormula, type MarkdownBlock, type MarkdownInline } from "@velmora/markdown";
+import { formulaDrawing, frameOfFormula, typesetFormula } from "../../drawing/formula";
+import { writeShape } from "../../drawing/svg";
 import { escapeXml } from "../../files/xml";
-import type { FormulaWriter } from "./formulas";
 
 type Attributes = Record<string, string | number | null | undefined>;
 
@@ -14,10 +15,28 @@ export function tag(name: string, attributes: Attributes, ...content: string[]):
   return name === "img" ? opening : `${opening}${content.join("")}</${name}>`;
 }
 
-export function markdownHtml(blocks: MarkdownBlock[], writeFormula: FormulaWriter): string {
-  const formula = (tex: string, display: boolean) =>
-    writeFormula(tex, display) ?? tag("code", {}, escapeXml(tex));
-  const inlines = (nodes: MarkdownInline[]) => nodes.map(inline).join("");
+const FORMULA_SIZE = 100;
+const inEm = (length: number) => `${length.toFixed(3)}em`;
+
+/** The player's own drawing. As MathML, some browsers would lose a bar or a stroke. */
+function formulaHtml(tex: string, display: boolean, color: string): string {
+  const formula = typesetFormula(tex, display);
+  if (!formula) return tag("code", {}, escapeXml(tex));
+  const frame = frameOfFormula(formula);
+  const { width, height, shapes } = formulaDrawing(formula, FORMULA_SIZE, color);
+  const attributes = {
+    role: "math",
+    "aria-label": linearFormula(tex) ?? tex,
+    class: display ? "display" : null,
+    viewBox: `0 0 ${width.toFixed(1)} ${height.toFixed(1)}`,
+    style: `width:${inEm(frame.width)};vertical-align:${inEm(-frame.y - frame.height)}`,
+  };
+  return tag("svg", attributes, ...shapes.map(writeShape));
+}
+
+/** `color` is that of the text around, which formulas take. */
+export function inlineHtml(nodes: MarkdownInline[], color: string): string {
+  const inlines = (children: MarkdownInline[]) => inlineHtml(children, color);
 
   function inline(node: MarkdownInline): string {
     switch (node.type) {
@@ -28,7 +47,7 @@ export function markdownHtml(blocks: MarkdownBlock[], writeFormula: FormulaWrite
       case "code":
         return tag("code", {}, escapeXml(node.value));
       case "math":
-        return formula(node.value, node.display);
+        return formulaHtml(node.value, false, color);
       // The file loads nothing from the network.
       case "image":
         return escapeXml(node.alt);
@@ -45,6 +64,12 @@ export function markdownHtml(blocks: MarkdownBlock[], writeFormula: FormulaWrite
     }
   }
 
+  return nodes.map(inline).join("");
+}
+
+export function markdownHtml(blocks: MarkdownBlock[], color: string): string {
+  const inlines = (nodes: MarkdownInline[]) => inlineHtml(nodes, color);
+
   function block(node: MarkdownBlock): string {
     switch (node.type) {
       case "heading":
@@ -56,7 +81,7 @@ export function markdownHtml(blocks: MarkdownBlock[], writeFormula: FormulaWrite
       case "code":
         return tag("pre", {}, escapeXml(node.value));
       case "math":
-        return formula(node.value, true);
+        return formulaHtml(node.value, true, color);
       case "blockquote":
         return tag("blockquote", {}, ...node.blocks.map(block));
       case "list": {
@@ -72,7 +97,17 @@ export function markdownHtml(blocks: MarkdownBlock[], writeFormula: FormulaWrite
       }
       case "table": {
         const row = (cell: string, cells: MarkdownInline[][]) =>
-          tag("tr", {}, ...cells.map((content) => tag(cell, {}, inlines(content))));
+          tag(
+            "tr",
+            {},
+            ...cells.map((content, column) =>
+              tag(
+                cell,
+                { style: `text-align:${node.alignments[column] || "left"}` },
+                inlines(content),
+              ),
+            ),
+          );
         return tag(
           "table",
           {},

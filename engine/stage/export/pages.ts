@@ -4,203 +4,203 @@ import {
   DIMMED_BLOCK_OPACITY,
   filterVisibleCanvasBlocks,
   getSceneStepCount,
-  headingStyleOf,
+  isTitleCard,
   placeOnFreeCanvas,
   relationItemsOf,
+  SLIDE,
   type StageBlock,
   type StageScene,
   splitColumns,
-  UNTITLED_SCENE,
   usesFreeCanvas,
 } from "@velmora/format";
 import type { LayoutRect } from "@velmora/geometry";
-import { clampText } from "../../drawing/wrap";
-import {
-  ALIGNMENTS,
-  type BoxItem,
-  blockCard,
-  bottomOf,
-  type Card,
-  type CardStyle,
-  type PageItem,
-  relationCard,
-  type Slot,
-  textItem,
-} from "./cards";
-import { colorsOf, flatten, type SceneColors } from "./colors";
+import { mapOutline, parseOutline, type Stroke } from "../../drawing/outline";
+import { markdownOf, plainHeadingOf } from "./blockText";
+import { blockCard, type Card, type CardStyle, headingItems, relationCard } from "./cards";
+import { colorsOf, type SceneColors } from "./colors";
+import { around, below, bottomOf, box, type PageItem, type Slot } from "./items";
 import type { ExportJob, SizedPicture } from "./job";
-import { plain } from "./paragraphs";
 
 export const PAGE = { width: 1280, height: 720 };
-export const BODY: LayoutRect = { x: 72, y: 160, width: 1136, height: 500 };
-export const COLUMN_GAP = 24;
-const CARD_GAP = 9;
-const TITLE_SIZES = [44, 36, 28];
+/** Where a scene may lie on its page. */
+const ROOM: LayoutRect = { x: 100, y: 44, width: 1080, height: 632 };
+const FULL_ZOOM = ROOM.width / SLIDE.width;
+const BACKDROP_SHARE = 0.22;
 
-/** Tried in turn until the body fits. Small type also flows into further columns. */
-export const FITS = [1.7, 1.5, 1.35, 1.2, 1.05, 0.9, 0.8, 0.7, 0.6, 0.5, 0.4, 0.3].flatMap(
-  (scale) => (scale > 1.1 ? [1] : [1, 2, 3]).map((flows) => ({ scale, flows })),
+const HEADING_GAP = 18;
+const COLUMN_GAP = 12;
+const CARD_GAP = 10;
+const PICTURE_HEIGHT = { usual: 184, lone: 260, free: 110 };
+const LEAST_FREE_HEIGHT = 300;
+
+/** Tried in turn until the scene fits. Small type also flows into further columns. */
+const FITS = [FULL_ZOOM, 1.4, 1.3, 1.2, 1.1, 1, 0.9, 0.8, 0.7, 0.6, 0.5, 0.4].flatMap((zoom) =>
+  (zoom > 1 ? [1] : [1, 2, 3]).map((flows) => ({ zoom, flows })),
 );
+const TIGHTEST_FIT = { zoom: 0.3, flows: 3 };
 
-export type Fit = (typeof FITS)[number];
-export const TIGHTEST_FIT: Fit = { scale: 0.3, flows: 3 };
+type Fit = typeof TIGHTEST_FIT;
 
-export interface Page {
-  background: string;
+/** Items are enlarged by `zoom`, and their origin lies at `x`, `y` on the page. */
+export interface Placement {
+  x: number;
+  y: number;
+  zoom: number;
+}
+
+export interface Page extends Placement {
+  theme: SceneColors["theme"];
   items: PageItem[];
 }
 
-/** The type size at which the title takes one line, or else two lines of the smallest. */
-export function fitTitle(scene: StageScene) {
-  const { align, scale } = headingStyleOf(scene);
-  const text = scene.title.replace(/\s+/g, " ") || UNTITLED_SCENE;
-  const linesAt = (size: number) => clampText(text, size * scale, BODY.width, 2);
-  const size = TITLE_SIZES.find((size) => linesAt(size).length === 1) ?? 28;
-  return { size: size * scale, text, lines: linesAt(size), align: ALIGNMENTS[align] };
+/** The player's waves along the bottom of a page. */
+export function backdropOutlines(): Stroke[][] {
+  const { paths, width, height } = SLIDE.waves;
+  return paths.map((d) =>
+    mapOutline(parseOutline(d), ([x, y]) => [
+      (x / width) * PAGE.width,
+      PAGE.height * (1 - BACKDROP_SHARE * (1 - y / height)),
+    ]),
+  );
 }
 
-function headingOf(scene: StageScene, colors: SceneColors): PageItem[] {
-  const { size, lines, align } = fitTitle(scene);
-  const title = textItem({ ...BODY, y: 76 }, lines.map(plain), {
-    size,
-    lineHeight: lines.length > 1 ? 36 : 64,
-    color: colors.heading,
-    align,
-    bold: true,
-  });
-  const [chapter] = clampText(scene.chapter ?? "", 18, BODY.width);
-  if (!chapter) return [title];
-  const style = { size: 18, lineHeight: 28, color: colors.theme.accent, align, bold: true };
-  return [title, textItem({ ...BODY, y: 46 }, [plain(chapter)], style)];
-}
-
-/** The body's columns, each with its share of the page. */
-export function columnsOf(scene: StageScene): { area: LayoutRect; blocks: StageBlock[] }[] {
+/** The body's columns, each with its share of the area. */
+export function columnsOf(scene: StageScene, area: LayoutRect, gap: number) {
   const body = filterVisibleCanvasBlocks(scene);
   const columns = splitColumns(scene.layout, body);
   const isLone = scene.layout === "evidence" && !(columns?.main.length && columns.side.length);
-  if (!columns || isLone) return [{ area: BODY, blocks: body }];
-  const width = (BODY.width - COLUMN_GAP) * clampColumnRatio(scene.columnRatio);
-  const taken = width + COLUMN_GAP;
+  if (!columns || isLone) return [{ area, blocks: body }];
+  const width = (area.width - gap) * clampColumnRatio(scene.columnRatio);
+  const taken = width + gap;
   return [
-    { area: { ...BODY, width }, blocks: columns.main },
-    { area: { ...BODY, x: BODY.x + taken, width: BODY.width - taken }, blocks: columns.side },
+    { area: { ...area, width }, blocks: columns.main },
+    { area: { ...area, x: area.x + taken, width: area.width - taken }, blocks: columns.side },
   ];
 }
 
 /** Stacks cards down the area, going on beside them while it has another of its `flows` left. */
-function stack(
-  makers: ((slot: Slot) => Card)[],
-  area: LayoutRect,
-  flows: number,
-  gap: number,
-): Card[] {
-  const width = (area.width - gap * (flows - 1)) / flows;
+function stack(makers: ((slot: Slot) => Card)[], area: LayoutRect, flows: number): Card[] {
+  const width = (area.width - CARD_GAP * (flows - 1)) / flows;
   let [flow, y] = [0, area.y];
   return makers.map((make) => {
-    const place = () => make({ x: area.x + flow * (width + gap), y, width });
+    const place = () => make({ x: area.x + flow * (width + CARD_GAP), y, width });
     let card = place();
     if (bottomOf(card.frame) > bottomOf(area) && y > area.y && flow < flows - 1) {
       [flow, y] = [flow + 1, area.y];
       card = place();
     }
-    y = bottomOf(card.frame) + gap;
+    y = bottomOf(card.frame) + CARD_GAP;
     return card;
   });
 }
 
-function cardsInColumns(scene: StageScene, style: CardStyle, flows: number): Card[] {
+function cardsInColumns(scene: StageScene, body: LayoutRect, style: CardStyle, flows: number) {
   const relations = scene.layout === "relation" ? relationItemsOf(scene) : [];
-  return columnsOf(scene).flatMap(({ area, blocks }) => {
-    const own = { ...style, pictureHeight: style.pictureHeight * (blocks.length === 1 ? 2 : 1) };
+  return columnsOf(scene, body, COLUMN_GAP).flatMap(({ area, blocks }) => {
+    const own = blocks.length === 1 ? { ...style, pictureHeight: PICTURE_HEIGHT.lone } : style;
     const makers = blocks.map(
       (block, index) => (slot: Slot) =>
         blockCard(block, slot, own, scene.layout === "sequence" ? index + 1 : undefined),
     );
     const panel =
       relations.length > 0 ? [(slot: Slot) => relationCard(relations, slot, style)] : [];
-    return stack([...makers, ...panel], area, flows, CARD_GAP * style.scale);
+    return stack([...makers, ...panel], area, flows);
   });
 }
 
-function cardsOnCanvas(body: StageBlock[], style: CardStyle): Card[] {
-  return body.map((block) => {
-    const { left, top, width } = placeOnFreeCanvas(block, BODY);
-    return blockCard(
-      block,
-      { x: BODY.x + left, y: BODY.y + top, width },
-      { ...style, pictureHeight: style.pictureHeight / 2 },
-    );
+function cardsOnCanvas(blocks: StageBlock[], body: LayoutRect, style: CardStyle): Card[] {
+  const canvas = { ...body, height: Math.max(LEAST_FREE_HEIGHT, body.height) };
+  const cards = blocks.map((block) => {
+    const { left, top, width } = placeOnFreeCanvas(block, canvas);
+    const slot = { x: body.x + left, y: body.y + top, width };
+    return blockCard(block, slot, { ...style, pictureHeight: PICTURE_HEIGHT.free });
   });
+  const { surfaceAlt, border } = style.colors.theme;
+  return [{ frame: box(canvas, 16, surfaceAlt, border), items: [] }, ...cards];
+}
+
+function layOut(scene: StageScene, style: CardStyle, { zoom, flows }: Fit) {
+  const slot = { x: 0, y: 0, width: ROOM.width / zoom };
+  const heading = headingItems(scene, slot, style);
+  const top = below(slot, heading, HEADING_GAP);
+  const body = { ...top, height: ROOM.height / zoom - top.y };
+  const blocks = filterVisibleCanvasBlocks(scene);
+  const cards = usesFreeCanvas(scene.layout, blocks)
+    ? cardsOnCanvas(blocks, body, style)
+    : cardsInColumns(scene, body, style, flows);
+  const { height } = around(slot, [...heading, ...cards.map(({ frame }) => frame)], 0);
+  return { heading, cards, height, fits: height * zoom <= ROOM.height + 1 };
 }
 
 /** A scene laid out once for all its steps, so that nothing moves from one page to the next. */
 export class ScenePages {
-  private readonly colors: SceneColors;
-  private readonly body: StageBlock[];
-  private readonly cards: Card[] = [];
+  private readonly style: CardStyle;
+  private readonly fit: Fit;
+  private readonly layout: ReturnType<typeof layOut>;
+  private dimmedCards?: Card[];
 
   constructor(
     private readonly scene: StageScene,
-    job: ExportJob,
+    private readonly job: ExportJob,
     pictures: ReadonlyMap<string, SizedPicture>,
+    scriptGap?: number,
   ) {
-    this.colors = colorsOf(job.stage, scene);
-    this.body = filterVisibleCanvasBlocks(scene);
-    const texts = new Map(this.body.map((block) => [block, job.paragraphsOf(block)]));
-    const paragraphsOf = (block: StageBlock) => texts.get(block) ?? [];
-
-    for (const { scale, flows } of FITS) {
-      const style = {
-        scale,
-        colors: this.colors,
-        pictureHeight: 130 * scale,
-        paragraphsOf,
-        pictures,
-      };
-      this.cards = usesFreeCanvas(scene.layout, this.body)
-        ? cardsOnCanvas(this.body, style)
-        : cardsInColumns(scene, style, flows);
-      if (this.cards.every(({ frame }) => bottomOf(frame) <= bottomOf(BODY) + 1)) return;
-    }
-    job.omissions.add(`「${scene.title || UNTITLED_SCENE}」的内容超出了一页，请先拆幕再导出。`);
+    const texts = new Map(scene.blocks.map((block) => [block, markdownOf(block)]));
+    this.style = {
+      colors: colorsOf(job.stage, scene),
+      pictureHeight: PICTURE_HEIGHT.usual,
+      markdownOf: (block) => texts.get(block) ?? [],
+      pictures,
+      scriptGap,
+    };
+    const { height } = layOut(scene, this.style, { zoom: FULL_ZOOM, flows: 1 });
+    const enlarged = { zoom: FULL_ZOOM * SLIDE.titleCardZoom, flows: 1 };
+    const fits = isTitleCard(scene, height) ? [enlarged, ...FITS] : FITS;
+    this.fit = fits.find((fit) => layOut(scene, this.style, fit).fits) ?? TIGHTEST_FIT;
+    this.layout = layOut(scene, this.style, this.fit);
+    if (!this.layout.fits)
+      job.omissions.add(`「${plainHeadingOf(scene)}」的内容超出了一页，请先拆幕再导出。`);
   }
 
   /** Everything shown, and nothing singled out. */
   complete(): Page {
-    return this.pageOf(this.cards.flatMap(({ frame, items }) => [frame, ...items]));
+    return this.pageOf(this.layout.cards.flatMap(({ frame, items }) => [frame, ...items]));
   }
 
   steps(): Page[] {
     return Array.from({ length: getSceneStepCount(this.scene) + 1 }, (_, step) =>
-      this.pageOf(this.cards.flatMap((card) => this.itemsAt(step, card))),
+      this.pageOf(this.itemsAt(step)),
     );
   }
 
-  private itemsAt(step: number, { block, frame, items }: Card): PageItem[] {
-    if (!block) return [frame, ...items];
-    const { shown, emphasized, focused, dimmed } = blockStatesAt(this.body, step)(block);
-    const { accent, accentSoft, background } = this.colors.theme;
-    const lit: BoxItem = {
-      ...frame,
-      ...(emphasized && { fill: accentSoft }),
-      ...(focused && { stroke: accent, strokeWidth: 3 }),
-    };
-    if (!shown) return [];
-    if (!dimmed) return [lit, ...items];
-    const fade = (color: string) => flatten(color, background, DIMMED_BLOCK_OPACITY);
-    return [lit, ...items].map((item) => {
-      if (item.kind === "text") return { ...item, color: fade(item.color) };
-      return item.kind === "box"
-        ? { ...item, fill: fade(item.fill), stroke: item.stroke && fade(item.stroke) }
-        : item;
+  private itemsAt(step: number): PageItem[] {
+    const stateOf = blockStatesAt(filterVisibleCanvasBlocks(this.scene), step);
+    const { accent, accentSoft } = this.style.colors.theme;
+    return this.layout.cards.flatMap((card, index) => {
+      const state = card.block && stateOf(card.block);
+      if (state?.shown === false) return [];
+      const { frame, items } = (state?.dimmed && this.dimmed()[index]) || card;
+      const tint = state?.emphasized && { fill: accentSoft };
+      const ring = state?.focused && { stroke: accent, strokeWidth: 2 };
+      return [{ ...frame, ...tint, ...ring }, ...items];
     });
   }
 
+  private dimmed(): Card[] {
+    const colors = colorsOf(this.job.stage, this.scene, DIMMED_BLOCK_OPACITY);
+    this.dimmedCards ??= layOut(this.scene, { ...this.style, colors }, this.fit).cards;
+    return this.dimmedCards;
+  }
+
   private pageOf(items: PageItem[]): Page {
+    const { zoom } = this.fit;
+    const spare = Math.max(0, ROOM.height - this.layout.height * zoom);
     return {
-      background: this.colors.theme.background,
-      items: [...headingOf(this.scene, this.colors), ...items],
+      x: ROOM.x,
+      y: ROOM.y + spare * SLIDE.spaceAbove,
+      zoom,
+      theme: this.style.colors.theme,
+      items: [...this.layout.heading, ...items],
     };
   }
 }

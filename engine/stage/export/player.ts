@@ -9,19 +9,17 @@ import {
   type StageScene,
   shareOfFreeCanvas,
   stageBlockType,
-  UNTITLED_SCENE,
   usesFreeCanvas,
   utf8Bytes,
 } from "@velmora/format";
 import { parseMarkdownBlocks } from "@velmora/markdown";
 import { type Zippable, zipSync } from "fflate";
 import { escapeXml } from "../../files/xml";
-import { describeRelation } from "./cards";
+import { headingOf, markdownOf, plainHeadingOf, relationLine } from "./blockText";
 import { colorsOf, type SceneColors } from "./colors";
 import { type ExportJob, MISSING_PICTURE, type Picture } from "./job";
-import { markdownHtml, tag } from "./markdownHtml";
-import { columnsOf } from "./pages";
-import { markdownOf } from "./paragraphs";
+import { inlineHtml, markdownHtml, tag } from "./markdownHtml";
+import { columnsOf, PAGE } from "./pages";
 import { PLAYER_SCRIPT, PLAYER_STYLE } from "./playerPage";
 
 const POLICY =
@@ -31,7 +29,6 @@ const BASE_FONT_SIZE = 16;
 const percent = (share: number) => `${(share * 100).toFixed(1)}%`;
 
 interface Writer {
-  job: ExportJob;
   colors: SceneColors;
   /** The ids of the pictures, in the order of their sources. */
   pictureIds: string[];
@@ -39,7 +36,7 @@ interface Writer {
 
 function card(
   block: StageBlock,
-  { job, colors, pictureIds }: Writer,
+  { colors, pictureIds }: Writer,
   { number = 0, position = "" } = {},
 ): string {
   const { fontSize, lineHeight, fontWeight } = stageBlockType(block);
@@ -53,7 +50,7 @@ function card(
     position,
   ];
   const picture = pictureIds.indexOf(block.assetId ?? "");
-  const text = markdownHtml(markdownOf(block), job.writeFormula);
+  const text = markdownHtml(markdownOf(block), colors.textOf(block));
   const content =
     picture >= 0
       ? tag("img", { "data-picture": picture, alt: block.text || "演说插图" }) + text
@@ -72,10 +69,12 @@ function card(
   );
 }
 
-function relationPanel(scene: StageScene): string {
+function relationPanel(scene: StageScene, { theme }: SceneColors): string {
   const relations = scene.layout === "relation" ? relationItemsOf(scene) : [];
   if (relations.length === 0) return "";
-  const rows = relations.map((relation) => tag("p", {}, escapeXml(describeRelation(relation))));
+  const rows = relations.map((relation) =>
+    tag("p", {}, inlineHtml(relationLine(relation), theme.ink)),
+  );
   return tag(
     "div",
     { class: "card relations" },
@@ -94,7 +93,7 @@ function body(scene: StageScene, writer: Writer): string {
     });
     return tag("div", { class: "canvas" }, ...cards);
   }
-  const columns = columnsOf(scene).map(({ area, blocks }) => {
+  const columns = columnsOf(scene, { x: 0, y: 0, ...PAGE }, 0).map(({ area, blocks }) => {
     const cards = blocks.map((block, index) =>
       card(block, writer, { number: scene.layout === "sequence" ? index + 1 : 0 }),
     );
@@ -102,13 +101,11 @@ function body(scene: StageScene, writer: Writer): string {
       "div",
       { class: "column", style: `flex:${Math.round(area.width)}` },
       ...cards,
-      relationPanel(scene),
+      relationPanel(scene, writer.colors),
     );
   });
   return tag("div", { class: "columns" }, ...columns);
 }
-
-const titleOf = (scene: StageScene) => escapeXml(scene.title || UNTITLED_SCENE);
 
 function heading(scene: StageScene, colors: SceneColors): string {
   const { align, scale } = headingStyleOf(scene);
@@ -116,7 +113,11 @@ function heading(scene: StageScene, colors: SceneColors): string {
     "header",
     { style: `text-align:${align}` },
     scene.chapter ? tag("p", { class: "chapter" }, escapeXml(scene.chapter)) : "",
-    tag("h2", { style: `color:${colors.heading};--scale:${scale}` }, titleOf(scene)),
+    tag(
+      "h2",
+      { style: `color:${colors.heading};--scale:${scale}` },
+      inlineHtml(headingOf(scene), colors.heading),
+    ),
   );
 }
 
@@ -125,7 +126,7 @@ function section(scene: StageScene, isSide: boolean, job: ExportJob, pictureIds:
   const theme = Object.entries(colors.theme)
     .map(([name, color]) => `--${name}:${color}`)
     .join(";");
-  const notes = markdownHtml(parseMarkdownBlocks(scene.speakerNotes), job.writeFormula);
+  const notes = markdownHtml(parseMarkdownBlocks(scene.speakerNotes), colors.theme.ink);
   return tag(
     "section",
     {
@@ -136,7 +137,7 @@ function section(scene: StageScene, isSide: boolean, job: ExportJob, pictureIds:
       "data-side": isSide ? 1 : null,
     },
     heading(scene, colors),
-    body(scene, { job, colors, pictureIds }),
+    body(scene, { colors, pictureIds }),
     notes && tag("aside", {}, notes),
   );
 }
@@ -151,7 +152,11 @@ function writePlayer(
   const pictures = job.pictures(scenes);
   const pictureIds = [...pictures.keys()];
   const options = scenes.map((scene, value) =>
-    tag("option", { value }, `${value < mainCount ? `${value + 1}.` : "补充："} ${titleOf(scene)}`),
+    tag(
+      "option",
+      { value },
+      `${value < mainCount ? `${value + 1}.` : "补充："} ${escapeXml(plainHeadingOf(scene))}`,
+    ),
   );
   return [
     '<!doctype html><html lang="zh-CN"><head><meta charset="utf-8">',

@@ -1,203 +1,219 @@
-import { relationItemsOf, type StageBlock, type StageScene, stageBlockType } from "@velmora/format";
+import {
+  filterVisibleCanvasBlocks,
+  getSceneStepCount,
+  headingStyleOf,
+  relationItemsOf,
+  type StageBlock,
+  type StageScene,
+} from "@velmora/format";
 import type { LayoutRect } from "@velmora/geometry";
+import { flattenInlineSegments, type InlineSegment } from "@velmora/markdown";
 import type PptxGenJS from "pptxgenjs";
-import { cleanText } from "../../files/text";
-import { ALIGNMENTS, describeRelation, fitInto } from "./cards";
+import { layOutText, plainText } from "../../drawing/richText";
+import { ALIGNMENTS, headingOf } from "./blockText";
 import { colorsOf, type SceneColors } from "./colors";
-import { addPicture, colorOf, frameOf, points, runsOf, TEXT_BOX, writeDeck } from "./deck";
-import { type ExportJob, MISSING_PICTURE, type SizedPicture } from "./job";
-import { BODY, COLUMN_GAP, columnsOf, FITS, type Fit, fitTitle, TIGHTEST_FIT } from "./pages";
-import { lineCountOf, type Paragraph, plain, prefixed } from "./paragraphs";
+import { writeDeck } from "./deck";
+import { frameOf, paragraphRuns, SCRIPT_GAP, TEXT_BOX, writtenLines } from "./deckText";
+import { layOutColumn, setParagraphs } from "./editableColumn";
+import { type Paragraph, PartList } from "./editableParts";
+import { bottomOf, box, fitInto } from "./items";
+import type { ExportJob, SizedPicture } from "./job";
+import { columnsOf } from "./pages";
+import { SlideCanvas } from "./SlideCanvas";
 
-const LINE_SPACING = 1.35;
-const PARAGRAPH_GAP = 7;
-const BULLET_INDENT = 32;
+const BODY: LayoutRect = { x: 72, y: 168, width: 1136, height: 504 };
+const SUBTITLE: LayoutRect = { x: 160, y: 372, width: 960, height: 300 };
+const COLUMN_GAP = 24;
 const CAPTION_HEIGHT = 48;
+const CHAPTER = { size: 22, height: 30 };
+const RULE = { width: 64, height: 5 };
+const SUBTITLE_SCALES = [2, 1.75, 1.5];
 
-/** A real title placeholder, so that the outline view and other programs find each slide's title. */
-const MASTER: PptxGenJS.SlideMasterProps = {
-  title: "演说",
-  objects: [
-    {
-      placeholder: {
-        options: {
-          name: "title",
-          type: "title",
-          ...frameOf({ ...BODY, y: 72, height: 76 }),
-          margin: 0,
-          align: "left",
-          valign: "middle",
-        },
-        text: "",
-      },
-    },
-  ],
+interface Layout {
+  name: string;
+  title: LayoutRect;
+  /** Tried in turn. */
+  titleSizes: number[];
+}
+
+const CONTENT: Layout = {
+  name: "演说",
+  title: { ...BODY, y: 68, height: 84 },
+  titleSizes: [48, 44, 36, 32, 28, 22],
+};
+const COVER: Layout = {
+  name: "标题",
+  title: { ...BODY, y: 150, height: 180 },
+  titleSizes: [72, 60, 48, 36, 28],
 };
 
-interface Entry {
-  paragraph: Paragraph;
-  /** At the screen's scale. */
-  size: number;
-  style: PptxGenJS.TextPropsOptions;
-}
-
-function entriesOf(
-  block: StageBlock,
-  job: ExportJob,
-  colors: SceneColors,
-  number?: number,
-): Entry[] {
-  const { fontSize, fontWeight, italic } = stageBlockType(block);
-  const written = job.paragraphsOf(block);
-  const paragraphs =
-    written.length === 0 && block.role === "image" ? [plain(MISSING_PICTURE)] : written;
-  const style = {
-    color: colorOf(colors.textOf(block)),
-    bold: fontWeight !== "500",
-    italic,
-    align: ALIGNMENTS[block.align ?? "start"],
+function placeholder(
+  type: "title" | "body",
+  rect: LayoutRect,
+  more: Partial<PptxGenJS.PlaceholderProps>,
+) {
+  return {
+    placeholder: { options: { name: type, type, ...frameOf(rect), margin: 0, ...more }, text: "" },
   };
-  return paragraphs.map((paragraph, index) => {
-    if (block.role === "detail")
-      return { paragraph: prefixed("\u3000\u3000", paragraph), size: fontSize, style };
-    if (index > 0) return { paragraph, size: fontSize, style };
-    const isBulleted = block.role === "point" && !number && style.align === "left";
-    return {
-      paragraph: number ? prefixed(`${number}. `, paragraph) : paragraph,
-      size: fontSize,
-      style: { ...style, bullet: isBulleted && { indent: points(BULLET_INDENT) } },
-    };
-  });
 }
 
-function heightOf(entries: Entry[], scale: number, width: number): number {
-  const heights = entries.map(
-    ({ paragraph, size }) =>
-      lineCountOf(paragraph, size * scale, width - BULLET_INDENT) * size * scale * LINE_SPACING,
-  );
-  return heights.reduce((sum, height) => sum + height + PARAGRAPH_GAP * scale, 0);
+/** Real placeholders, so that the outline view and other programs find each slide's title. */
+const masters = (): PptxGenJS.SlideMasterProps[] => [
+  {
+    title: CONTENT.name,
+    objects: [placeholder("title", CONTENT.title, { align: "left", valign: "middle" })],
+  },
+  {
+    title: COVER.name,
+    objects: [
+      placeholder("title", COVER.title, { align: "center", valign: "bottom" }),
+      placeholder("body", SUBTITLE, { align: "center", valign: "top" }),
+    ],
+  },
+];
+
+interface SceneWriter {
+  scene: StageScene;
+  job: ExportJob;
+  colors: SceneColors;
+  pictures: ReadonlyMap<string, SizedPicture>;
+  addSlide(masterName: string): PptxGenJS.Slide;
 }
 
-/** The entries dealt in order into boxes side by side. */
-function boxesOf(entries: Entry[], area: LayoutRect, count: number) {
-  const width = area.width / count;
-  const share = Math.ceil(entries.length / count);
-  return Array.from({ length: Math.ceil(entries.length / share) }, (_, index) => ({
-    area: { ...area, x: area.x + index * width, width },
-    entries: entries.slice(index * share, (index + 1) * share),
-  }));
-}
+/** A new slide with the scene's heading, in the largest type that fits, and its chapter. */
+function startSlide({ scene, job, colors, addSlide }: SceneWriter, layout: Layout, suffix = "") {
+  const canvas = new SlideCanvas(addSlide(layout.name), job, colors.theme);
+  if (layout === COVER) canvas.addBackdrop();
+  const style = headingStyleOf(scene);
+  const align = layout === COVER && style.align === "start" ? "center" : ALIGNMENTS[style.align];
+  const set = (segments: InlineSegment[], size: number, color: string) => {
+    const look = { size, lineHeight: size * 1.25, color, bold: true, scriptGap: SCRIPT_GAP };
+    const text = layOutText(segments, look, layout.title.width);
+    const runs = paragraphRuns(writtenLines(text), { align, wash: colors.theme.wash });
+    return { runs, height: text.height };
+  };
 
-/** In the largest type at which everything fits. */
-function addTexts(slide: PptxGenJS.Slide, entries: Entry[], area: LayoutRect): void {
-  const fits = ({ scale, flows }: Fit) =>
-    boxesOf(entries, area, flows).every(
-      (box) => heightOf(box.entries, scale, box.area.width) <= area.height,
-    );
-  const { scale, flows } = FITS.find(fits) ?? TIGHTEST_FIT;
-  for (const box of boxesOf(entries, area, flows)) {
-    const runs = box.entries.flatMap(({ paragraph, size, style }) =>
-      runsOf(paragraph, box.area.width, {
-        ...style,
-        fontSize: points(size * scale),
-        paraSpaceAfter: points(PARAGRAPH_GAP * scale),
-      }),
-    );
-    slide.addText(runs, { ...TEXT_BOX, ...frameOf(box.area), isTextBox: true, fit: "shrink" });
+  const heading = job.inOneLine([...flattenInlineSegments(headingOf(scene)), ...plainText(suffix)]);
+  const titles = layout.titleSizes.map((size) => set(heading, size * style.scale, colors.heading));
+  const title = titles.find(({ height }) => height <= layout.title.height) ?? titles.at(-1);
+  canvas.slide.addText(title?.runs ?? [], { placeholder: "title" });
+  if (scene.chapter) {
+    const top = layout === COVER ? bottomOf(layout.title) - (title?.height ?? 0) : layout.title.y;
+    const frame = frameOf({ ...BODY, y: top - CHAPTER.height, height: CHAPTER.height });
+    const { runs } = set(plainText(scene.chapter), CHAPTER.size, colors.theme.accent);
+    canvas.slide.addText(runs, { ...TEXT_BOX, ...frame });
   }
+  return canvas;
+}
+
+function partsOf(blocks: StageBlock[], { scene, job, colors }: SceneWriter): PartList {
+  const list = new PartList(job, colors);
+  blocks.forEach((block, index) => {
+    list.addBlock(block, scene.layout === "sequence" ? index + 1 : undefined);
+  });
+  return list;
+}
+
+/** The talk's opening and its close are title slides, and so is a scene that is only a heading. */
+function subtitleOf(writer: SceneWriter): PptxGenJS.TextProps[] | undefined {
+  const { scene, job, colors } = writer;
+  const blocks = filterVisibleCanvasBlocks(scene);
+  if (blocks.length === 0) return [];
+  const { mainScenes } = job.route;
+  const closes = scene === mainScenes.at(-1) && scene.transition === "gather";
+  const isAtOnce = getSceneStepCount(scene) === 0;
+  const isPlain =
+    /^(?:thesis|sequence)$/.test(scene.layout) && !blocks.some(({ assetId }) => assetId);
+  if (!((scene === mainScenes[0] || closes) && isAtOnce && isPlain)) return undefined;
+
+  const [part, ...others] = partsOf(blocks, writer).parts;
+  if (part?.kind !== "text" || others.length > 0) return undefined;
+  const centred = part.entries.map(
+    ({ segments, look }): Paragraph => ({ segments, look: { ...look, align: "center" }, depth: 0 }),
+  );
+  return SUBTITLE_SCALES.map((scale) =>
+    setParagraphs(centred, SUBTITLE.width, { scale, colors }),
+  ).find(({ height }) => height <= SUBTITLE.height)?.runs;
+}
+
+function writeCover(writer: SceneWriter, subtitle: PptxGenJS.TextProps[]): void {
+  const canvas = startSlide(writer, COVER);
+  const x = BODY.x + (BODY.width - RULE.width) / 2;
+  const rule = { x, y: bottomOf(COVER.title) + 16, ...RULE };
+  canvas.addBox(box(rule, RULE.height / 2, writer.colors.theme.apricot));
+  canvas.slide.addText(subtitle, { placeholder: "body" });
 }
 
 /** The pictures in a grid, each above its caption. */
-function addPictures(
-  slide: PptxGenJS.Slide,
-  shown: { picture: SizedPicture; caption: Entry[]; text: string }[],
+async function addPictures(
+  canvas: SlideCanvas,
+  blocks: StageBlock[],
   area: LayoutRect,
-): void {
-  const across = Math.ceil(Math.sqrt((shown.length * area.width) / area.height / 1.5));
-  const columns = Math.min(shown.length, across);
-  const [width, height] = [area.width / columns, area.height / Math.ceil(shown.length / columns)];
-  shown.forEach(({ picture, caption, text }, index) => {
+  writer: SceneWriter,
+) {
+  const across = Math.ceil(Math.sqrt((blocks.length * area.width) / area.height / 1.5));
+  const columns = Math.min(blocks.length, across);
+  const [width, height] = [area.width / columns, area.height / Math.ceil(blocks.length / columns)];
+  for (const [index, block] of blocks.entries()) {
+    const picture = writer.pictures.get(block.assetId ?? "");
+    if (!picture) continue;
     const cell = {
       x: area.x + (index % columns) * width,
       y: area.y + Math.floor(index / columns) * height,
       width: width - 8,
     };
-    const captionHeight = caption.length > 0 ? Math.min(CAPTION_HEIGHT, height / 2) : 0;
+    const captionHeight = block.text ? Math.min(CAPTION_HEIGHT, height / 2) : 0;
     const rect = fitInto({ ...cell, height: height - 8 - captionHeight }, picture);
-    addPicture(slide, picture, rect, text);
-    if (caption.length > 0)
-      addTexts(slide, caption, { ...cell, y: rect.y + rect.height + 6, height: captionHeight });
-  });
-}
-
-function addBody(
-  slide: PptxGenJS.Slide,
-  scene: StageScene,
-  job: ExportJob,
-  pictures: ReadonlyMap<string, SizedPicture>,
-): void {
-  const colors = colorsOf(job.stage, scene);
-  const relations = (scene.layout === "relation" ? relationItemsOf(scene) : []).map((relation) => ({
-    paragraph: plain(describeRelation(relation)),
-    size: 15,
-    style: { color: colorOf(colors.theme.accent) },
-  }));
-
-  for (const { area, blocks } of columnsOf(scene)) {
-    const shown = blocks.flatMap((block) => {
-      const picture = pictures.get(block.assetId ?? "");
-      return picture
-        ? [{ picture, text: block.text, caption: block.text ? entriesOf(block, job, colors) : [] }]
-        : [];
-    });
-    const texts = blocks
-      .filter(({ role, assetId }) => role !== "title" && !pictures.has(assetId ?? ""))
-      .flatMap((block, index) =>
-        entriesOf(block, job, colors, scene.layout === "sequence" ? index + 1 : undefined),
-      )
-      .concat(relations);
-    const width = shown.length > 0 && texts.length > 0 ? (area.width - COLUMN_GAP) / 2 : area.width;
-    if (texts.length > 0) addTexts(slide, texts, { ...area, width });
-    if (shown.length > 0)
-      addPictures(slide, shown, { ...area, x: area.x + area.width - width, width });
+    canvas.addPicture(picture, rect, block.text);
+    if (!block.text) continue;
+    const caption = new PartList(writer.job, writer.colors);
+    caption.addBlock({ ...block, align: "center" });
+    const room = { ...cell, y: bottomOf(rect) + 6, height: captionHeight };
+    for (const { draw } of layOutColumn(caption.parts, room, writer.colors).flat())
+      await draw(canvas);
   }
 }
 
-/** One slide for each scene: a title, and ordinary text boxes with bullets. */
+async function writeContent(writer: SceneWriter): Promise<void> {
+  const { scene, pictures, colors } = writer;
+  const canvases = [startSlide(writer, CONTENT)];
+  const canvasAt = (index: number) => {
+    canvases[index] ??= startSlide(writer, CONTENT, "（续）");
+    return canvases[index];
+  };
+  const isPicture = ({ assetId }: StageBlock) => pictures.has(assetId ?? "");
+
+  for (const { area, blocks } of columnsOf(scene, BODY, COLUMN_GAP)) {
+    const shown = blocks.filter(isPicture);
+    const list = partsOf(
+      blocks.filter((block) => block.role !== "title" && !isPicture(block)),
+      writer,
+    );
+    if (scene.layout === "relation")
+      for (const relation of relationItemsOf(scene)) list.addRelation(relation);
+    const isShared = shown.length > 0 && list.parts.length > 0;
+    const width = isShared ? (area.width - COLUMN_GAP) / 2 : area.width;
+    for (const [index, placed] of layOutColumn(list.parts, { ...area, width }, colors).entries())
+      for (const { draw } of placed) await draw(canvasAt(index));
+    await addPictures(
+      canvasAt(0),
+      shown,
+      { ...area, x: area.x + area.width - width, width },
+      writer,
+    );
+  }
+}
+
+/** A slide for each scene, or more where its text would get too small: ordinary boxes and tables. */
 export function writeEditableDeck(job: ExportJob) {
   return writeDeck(
     job,
-    (deck, scene, pictures) => {
-      const { theme, heading } = colorsOf(job.stage, scene);
-      const { size, text, align } = fitTitle(scene);
-      const slide = deck.addSlide({ masterName: MASTER.title });
-      slide.background = { color: colorOf(theme.background) };
-      const title = {
-        text: cleanText(text),
-        options: {
-          fontSize: points(size),
-          bold: true,
-          color: colorOf(heading),
-          align,
-          lang: TEXT_BOX.lang,
-        },
-      };
-      slide.addText([title], { placeholder: "title" });
-      if (scene.chapter) {
-        const frame = frameOf({ ...BODY, y: 46, height: 28 });
-        slide.addText(cleanText(scene.chapter), {
-          ...TEXT_BOX,
-          ...frame,
-          isTextBox: true,
-          align,
-          fontSize: points(18),
-          bold: true,
-          color: colorOf(theme.accent),
-        });
-      }
-      addBody(slide, scene, job, pictures);
-      return [slide];
+    async (scene, addSlide, pictures) => {
+      const writer = { scene, job, colors: colorsOf(job.stage, scene), pictures, addSlide };
+      const subtitle = subtitleOf(writer);
+      if (subtitle) writeCover(writer, subtitle);
+      else await writeContent(writer);
     },
-    [MASTER],
+    masters(),
   );
 }

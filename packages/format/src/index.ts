@@ -28,6 +28,7 @@ export * from "./stageActions";
 export * from "./stageCommands";
 export * from "./stagePalette";
 export * from "./stageScene";
+export * from "./stageSlide";
 export * from "./themeTokens";
 export * from "./titles";
 export * from "./transfer";

@@ -238,10 +238,17 @@ export function shareOfFreeCanvas(block: StageBlock) {
 
 export type StageRelationItem = Pick<StageRelation, "id" | "fromTitle" | "toTitle" | "label">;
 
-/** What the relation panel lists. */
+/** What the relation panel lists. The ends read as their blocks do, with marks and formulas. */
 export function relationItemsOf(scene: StageScene): StageRelationItem[] {
   const { relations = [], relationFromId, relationToId, relationLabel = "" } = scene;
-  if (relations.length > 0 || !(relationFromId || relationToId || relationLabel)) return relations;
+  const textOf = (blockId: string | null) => scene.blocks.find(({ id }) => id === blockId)?.text;
+  if (relations.length > 0 || !(relationFromId || relationToId || relationLabel)) {
+    return relations.map((relation) => ({
+      ...relation,
+      fromTitle: textOf(relation.fromBlockId) ?? relation.fromTitle,
+      toTitle: textOf(relation.toBlockId) ?? relation.toTitle,
+    }));
+  }
   const ends = { fromTitle: relationFromId || "起点", toTitle: relationToId || "终点" };
   return [{ id: "legacy-rel", ...ends, label: relationLabel }];
 }

@@ -1,6 +1,7 @@
 export * from "./formulaCache";
 export * from "./inlineSegments";
-export * from "./latex";
+export { EX_PER_EM, FORMULA_MARGIN, type LatexSvg, renderLatexToSvg } from "./latex";
+export * from "./linearFormula";
 export type * from "./nodes";
 export * from "./parse";
 export { stripMarkdownText, summarizeNoteForBadge } from "./plainText";

@@ -25,10 +25,14 @@ const DEFINITION = /\\(?:(?:re)?new|def|let|label|Declare)/;
 let shared: Typesetter | undefined;
 
 function typesetterFor(tex: string): Typesetter {
+  if (tex.length > MAX_FORMULA_LENGTH) throw new Error("公式过长。");
   if (DEFINITION.test(tex)) return createTypesetter();
   shared ??= createTypesetter();
   return shared;
 }
+
+/** The formula's structure, as MathML has it. Raises on one that is not well formed. */
+export const readFormula = (tex: string) => typesetterFor(tex).toTree(tex);
 
 /** Writes in what MathJax's style sheet would add, and drops what only its scripts read. */
 function makeSelfContained(element: LiteElement): void {
@@ -57,7 +61,6 @@ function asStackedLines(tex: string): string {
 }
 
 function typeset(tex: string, display: boolean): LatexSvg {
-  if (tex.length > MAX_FORMULA_LENGTH) throw new Error("公式过长。");
   const { adaptor, toSvgElement } = typesetterFor(tex);
   let root = toSvgElement(tex, display);
   if (root?.attributes.width === "100%") root = toSvgElement(asStackedLines(tex), display);

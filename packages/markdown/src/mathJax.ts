@@ -1,4 +1,5 @@
 import type { LiteElement } from "@mathjax/src/js/adaptors/lite/Element.js";
+import type { MmlNode } from "@mathjax/src/js/core/MmlTree/MmlNode.js";
 import { isRecord } from "@velmora/format";
 
 // MathJax is megabytes of code. A `require` in a function leaves it unevaluated until the first
@@ -50,6 +51,9 @@ export function createTypesetter() {
   const {
     SVG,
   }: typeof import("@mathjax/src/js/output/svg.js") = require("@mathjax/src/js/output/svg.js");
+  const {
+    STATE,
+  }: typeof import("@mathjax/src/js/core/MathItem.js") = require("@mathjax/src/js/core/MathItem.js");
   // The one font that comes whole; the others fetch their rarer glyphs later.
   const {
     MathJaxTexFont,
@@ -73,6 +77,10 @@ export function createTypesetter() {
 
   return {
     adaptor,
+    toTree(tex: string): MmlNode | undefined {
+      const tree = page.convert(tex, { display: false, end: STATE.CONVERT });
+      return "childNodes" in tree ? tree : undefined;
+    },
     toSvgElement(tex: string, display: boolean): LiteElement | undefined {
       const container = page.convert(tex, { display });
       return "children" in container ? adaptor.tags(container, "svg")[0] : undefined;
