@@ -51,7 +51,7 @@ function tourSheet(): PortableSheet {
           { title: "公式 $E = mc^2$" },
         ],
       },
-      { title: "理清结构", note: markdown("上方还有三张图页") },
+      { title: "理清结构", note: markdown("另外还有三张图页") },
       {
         title: "讲给别人",
         note: markdown("把脑图变成**演说**"),
