@@ -75,7 +75,7 @@ export function BlockContent({ canvas, block, emphasized }: BlockProps & { empha
 function BlockImage({ canvas, block, caption }: BlockProps & { caption: string }) {
   const { theme, compactLandscape } = canvas;
   const styles = stylesOf(theme);
-  const { attempt, failed, onError } = usePictureLoad(canvas);
+  const { attempt, failed, onError } = usePictureLoad(block.assetId, canvas);
   const uri = resolveBlockImageUri(block, canvas);
   if (uri && !failed) {
     return (

@@ -1,3 +1,4 @@
+import { ownValue } from "@velmora/format";
 import { useEffect, useState } from "react";
 import type { ImageSources } from "./imageAddress";
 
@@ -7,17 +8,18 @@ const RETRY_DELAYS_MS = [500, 1000, 2000, 4000, 8000];
 const NOT_TRIED = { attempt: 0, failures: 0, waiting: false };
 
 /**
- * How the loading of one picture stands. A published one that fails is asked for again a few times,
- * and afresh with every new version of the publication. Each `attempt` needs a new picture view.
+ * How the loading of one picture stands. One of a publication's own that fails is asked for again a
+ * few times, and afresh with every new version. Each `attempt` needs a new picture view.
  */
-export function usePictureLoad({ published, assetDataUris }: ImageSources) {
-  const version = published ? assetDataUris : undefined;
+export function usePictureLoad(assetId: string | null, { published, assetDataUris }: ImageSources) {
+  const mayBeLate = published && ownValue(assetDataUris ?? {}, assetId ?? "") !== undefined;
+  const version = mayBeLate ? assetDataUris : undefined;
   const [load, setLoad] = useState({ ...NOT_TRIED, version });
   if (load.version !== version) {
     setLoad({ ...NOT_TRIED, version, attempt: load.attempt + (load.waiting ? 1 : 0) });
   }
 
-  const delay = published && load.waiting ? RETRY_DELAYS_MS[load.failures - 1] : undefined;
+  const delay = mayBeLate && load.waiting ? RETRY_DELAYS_MS[load.failures - 1] : undefined;
   useEffect(() => {
     if (delay === undefined) return undefined;
     const retry = () => setLoad((now) => ({ ...now, attempt: now.attempt + 1, waiting: false }));
