@@ -15,7 +15,7 @@ import { comesTooEarly, decodeBlob } from "./crdt/versions";
 import { writeDocument } from "./crdt/writeDocument";
 import { emptyHistory, type History } from "./editing/history";
 import { toPortable } from "./portable";
-import { isFaultOfPage, refuse, refuseGap } from "./refuse";
+import { isFaultOfPage, isUnforeseen, refuse, refuseGap } from "./refuse";
 import { showDocument, summarize } from "./views";
 
 export interface ReadableDocument {
@@ -68,7 +68,7 @@ function readEntry(record: DocumentRecord): Entry {
 export class Library {
   private state: State = { entries: new Map(), copiedAssetIds: [] };
   private readonly loaded = new Map<string, Loaded>();
-  /** The peer ids under which this engine has written. */
+  /** The peer ids under which this engine has edited. */
   readonly ownPeers = new Set<PeerID>();
 
   get openId(): string | undefined {
@@ -243,7 +243,6 @@ export class Library {
     const { replica } = loaded;
     replica.commit();
     if (replica.revision === loaded.revision) return;
-    this.ownPeers.add(replica.doc.peerIdStr);
 
     const content = readContent(replica);
     const bytes = replica.doc.export({ mode: "snapshot" });
@@ -262,7 +261,7 @@ export class Library {
     } catch (failure) {
       this.state = before;
       // Loro may have panicked, and then the replica fails at every further call.
-      if (!(failure instanceof TessunError)) for (const id of this.loaded.keys()) this.unload(id);
+      if (isUnforeseen(failure)) for (const id of this.loaded.keys()) this.unload(id);
       throw failure;
     } finally {
       this.unloadIdle();

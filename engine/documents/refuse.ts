@@ -12,7 +12,12 @@ export function isFaultOfPage(failure: unknown): boolean {
 
 export function refuseDamaged(failure?: unknown): never {
   if (isFaultOfPage(failure)) throw failure;
-  return refuse("UPDATE_INVALID", "文档数据已损坏，无法读取，本机内容已保留。");
+  throw new TessunError("UPDATE_INVALID", "文档数据已损坏，无法读取，本机内容已保留。", failure);
+}
+
+/** Anything but a refusal that the engine chose: an error, or one that it put down to bad data. */
+export function isUnforeseen(failure: unknown): boolean {
+  return !(failure instanceof TessunError) || failure.details instanceof Error;
 }
 
 /** For work on data from outside, where whatever goes wrong unforeseen is that data's fault. */

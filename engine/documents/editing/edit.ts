@@ -8,8 +8,9 @@ import { SheetEditor } from "./SheetEditor";
 import { Transaction } from "./Transaction";
 
 function begin(library: Library, id: string, { origins } = emptyHistory()): Transaction {
-  const authorship = { peers: library.ownPeers, origins };
-  return new Transaction(library.replica(id), library.content(id).revived, authorship);
+  const replica = library.replica(id);
+  const peers = library.ownPeers.add(replica.doc.peerIdStr);
+  return new Transaction(replica, library.content(id).revived, { peers, origins });
 }
 
 function stepOf({ changes }: Transaction, before: DocumentContent, sheetId: string): Step {
