@@ -1,5 +1,6 @@
 import type { Page } from "@playwright/test";
 import { benchMaps, deviceWith, openMap, timeTap, withServer } from "./browser";
+import { FIELD_IS_OPEN, selectLeaf, timeTitle } from "./editing";
 import { type BenchRow, median, ratioRow } from "./measure";
 
 const RUNS = 11;
@@ -13,28 +14,10 @@ const COUNT_RECORD_WRITES = `{
   };
 }`;
 
-// The field opens and closes only once the edit before it is stored.
-const FIELD_IS_OPEN = `byId("jor-node-input")`;
-
-/** Work among the leaves, where the view is fullest. Of the topics in view, the last is one. */
-export async function selectLeaf(page: Page): Promise<void> {
-  const testId = await page.evaluate<string>(`topicsOnScreen()
-    .filter((topic) => {
-      const { x, y } = topic.getBoundingClientRect();
-      return x > 0 && x < innerWidth - 50 && Math.abs(y - innerHeight / 2) < 200;
-    })
-    .map((topic) => topic.dataset.testid)
-    .sort((a, b) => b.localeCompare(a, "en", { numeric: true }))[0]`);
-  await page.getByTestId(testId).tap();
-}
-
 /** Adds a topic and names it. The title is long enough to make the map find room for it. */
 async function addAndRename(page: Page, run: number) {
   const add = await timeTap(page, "jor-toolbar-sibling", FIELD_IS_OPEN);
-  const title = `新加入的第 ${run} 个主题`;
-  await page.getByTestId("jor-node-input").fill(title);
-  const shown = `!${FIELD_IS_OPEN} && byId("jor-map").textContent.includes("${title}")`;
-  return { add, rename: await timeTap(page, "jor-node-done", shown) };
+  return { add, rename: await timeTitle(page, `新加入的第 ${run} 个主题`) };
 }
 
 async function editTimes(mapCount: number, topicCount: number) {
