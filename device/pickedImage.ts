@@ -2,7 +2,7 @@ import { estimateBase64ByteLength, inferAssetMimeType } from "@velmora/format";
 import { digestOfBase64 } from "@velmora/platform/bytes";
 import { saveMobileAssetAsync } from "@velmora/storage";
 
-const MAX_IMAGE_BYTES = 5_000_000;
+export const MAX_IMAGE_BYTES = 5_000_000;
 
 /** Stores the image under its digest. One that is too large is not stored, and gives undefined. */
 export async function storePickedImage({

@@ -23,6 +23,7 @@ import {
   type OutgoingFile,
   PHOTO_QUALITY,
   type PhotoRecord,
+  type SizeLimit,
   withoutSystemErrors,
 } from "./fileBridgeContract";
 import { fileNameOfAddress, isForeignFileAddress, safeFileName, withEnding } from "./fileNames";
@@ -39,8 +40,13 @@ function discard(uri: string): void {
   }
 }
 
-async function readFile(uri: string, fileName?: string): Promise<Answer<FileRecord>> {
+async function readFile(
+  uri: string,
+  fileName?: string,
+  limit?: SizeLimit,
+): Promise<Answer<FileRecord>> {
   const file = new File(uri);
+  if (limit && file.size > limit.maxBytes) return { status: "error", message: limit.message };
   if (file.size > MAX_FILE_BYTES) return FILE_TOO_LARGE;
   const bytesBase64 = await file.base64();
   // Taking over a text of megabytes is work enough for one task.
@@ -84,7 +90,7 @@ async function pickDocument(): Promise<Answer<FileRecord>> {
 const PORTABLE_IMAGE_TYPE = /^image\/(jpeg|png|webp|gif)$/;
 const CONVERTED_IMAGE_EDGE = 4096;
 
-async function pickImage(): Promise<Answer<FileRecord>> {
+async function pickImage(limit?: SizeLimit): Promise<Answer<FileRecord>> {
   const asset = (await launchImageLibraryAsync({ mediaTypes: "images", quality: 1 })).assets?.[0];
   if (!asset) return CANCELED;
   const subtype = PORTABLE_IMAGE_TYPE.exec(asset.mimeType ?? "")?.[1];
@@ -94,7 +100,7 @@ async function pickImage(): Promise<Answer<FileRecord>> {
   }
   // Callers tell the type from the name's ending.
   const fileName = withEnding(asset.fileName ?? "image", `.${subtype}`);
-  return readFile(asset.uri, fileName).finally(() => discard(asset.uri));
+  return readFile(asset.uri, fileName, limit).finally(() => discard(asset.uri));
 }
 
 async function pickImages(

@@ -20,6 +20,12 @@ export interface PhotoRecord extends FileRecord {
   height?: number;
 }
 
+/** Lets a platform refuse a larger file with this message before it reads it. */
+export interface SizeLimit {
+  maxBytes: number;
+  message: string;
+}
+
 export interface OutgoingFile {
   fileName: string;
   mimeType: string;
@@ -38,7 +44,7 @@ export interface NativeAppVersionInfo {
 /** The device's pickers, camera, handed files and sharing. A platform may offer any subset. */
 export interface FileBridge {
   pickDocument?(): Promise<Answer<FileRecord>>;
-  pickImage?(): Promise<Answer<FileRecord>>;
+  pickImage?(limit?: SizeLimit): Promise<Answer<FileRecord>>;
   pickImages?(maxCount: number, maxEdge: number): Promise<Answer<{ items: PhotoRecord[] }>>;
   capturePhoto?(maxEdge: number): Promise<Answer<PhotoRecord>>;
   readInboundFile?(address: string): Promise<Answer<FileRecord>>;

@@ -7,17 +7,18 @@ import {
   withoutReply,
 } from "@velmora/model";
 import { pickLocalImageFile } from "@/device/files";
-import { storePickedImage } from "@/device/pickedImage";
+import { MAX_IMAGE_BYTES, storePickedImage } from "@/device/pickedImage";
 import { ifGiven } from "./payload";
 
 /** Picks and stores the image before entering the queue, so that neither holds up other edits. */
 async function attachNodeImage(core: Core, nodeId: string, alt: string | undefined): Outcome {
-  const pick = await pickLocalImageFile();
+  const message = "图片超过 5MB 上传上限，请压缩后再添加。";
+  const pick = await pickLocalImageFile({ maxBytes: MAX_IMAGE_BYTES, message });
   if (pick.status === "canceled") return { ok: true, nodeId };
   if (pick.status !== "picked") return failure(pick.message);
 
   const image = await storePickedImage(pick);
-  if (!image) return failure("图片超过 5MB 上传上限，请压缩后再添加。");
+  if (!image) return failure(message);
   return core.runAction("attachNodeImage", {
     nodeId,
     sha256: image.sha256,

@@ -1,5 +1,5 @@
 import { VelmoraFileBridge } from "@velmora/platform/fileBridge";
-import type { Answer, FileRecord } from "@velmora/platform/fileBridgeContract";
+import type { Answer, FileRecord, SizeLimit } from "@velmora/platform/fileBridgeContract";
 import { type PickResult, runPick } from "./pickResult";
 
 export type NativePickResult = PickResult<{ fileName: string; bytesBase64: string }>;
@@ -33,9 +33,10 @@ export function pickLocalImportFile(): Promise<NativePickResult> {
   );
 }
 
-export function pickLocalImageFile(): Promise<NativePickResult> {
+export function pickLocalImageFile(limit?: SizeLimit): Promise<NativePickResult> {
+  const { pickImage, pickDocument } = VelmoraFileBridge;
   return pickFile(
-    VelmoraFileBridge.pickImage ?? VelmoraFileBridge.pickDocument,
+    pickImage ? () => pickImage(limit) : pickDocument,
     "image.jpg",
     "当前运行环境尚未接入系统图片选择器。",
   );

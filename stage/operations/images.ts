@@ -2,7 +2,7 @@ import { buildAssetDataUri, type StagePayload } from "@velmora/format";
 import { type Core, failure, type StageActions } from "@velmora/model";
 import { loadMobileAssetsDataUrisAsync } from "@velmora/storage";
 import { pickLocalImageFile } from "@/device/files";
-import { storePickedImage } from "@/device/pickedImage";
+import { MAX_IMAGE_BYTES, storePickedImage } from "@/device/pickedImage";
 
 /** Adds pictures to `assetDataUris`, and names those that later edits of the map must leave there. */
 function showImages(
@@ -36,12 +36,13 @@ export async function pickAndRegisterStageImage(
 ): ReturnType<StageActions["pickAndRegisterStageImage"]> {
   const { document } = core.latestModel;
   if (document?.readonly) return failure("当前文档为只读状态，无法添加图片。");
-  const pick = await pickLocalImageFile();
+  const message = "图片超过 5MB 上限，请压缩后再添加。";
+  const pick = await pickLocalImageFile({ maxBytes: MAX_IMAGE_BYTES, message });
   if (pick.status === "canceled") return { ok: true, canceled: true };
   if (pick.status !== "picked") return failure(pick.message);
 
   const image = await storePickedImage(pick);
-  if (!image) return failure("图片超过 5MB 上限，请压缩后再添加。");
+  if (!image) return failure(message);
   const { id: assetId, mimeType } = image;
   const dataUri = buildAssetDataUri(mimeType, image.bytesBase64);
   if (document) showImages(core, document.id, [assetId], { [assetId]: dataUri });
