@@ -1,5 +1,5 @@
 import type { DocumentNode } from "@velmora/format";
-import type { NodePosition } from "@velmora/geometry";
+import type { MapCanvas, NodePosition } from "@velmora/geometry";
 import { MAP_LAYOUT } from "@velmora/tokens";
 
 /** The height that a topic's content took while it had this signature. */
@@ -80,7 +80,7 @@ function leastHeightAt(depth: number): number {
 }
 
 interface Placed {
-  byId: ReadonlyMap<string, NodePosition>;
+  byId: MapCanvas["byId"];
   /** A large map is laid out again only for a topic that lacks room, not for one with some to spare. */
   large: boolean;
 }

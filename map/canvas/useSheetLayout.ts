@@ -1,16 +1,15 @@
 import {
   buildMapCanvas,
+  createProjector,
   type MapCanvas,
   type MapThemePaint,
   type NodePosition,
-  projectTree,
   resolveDocumentPaint,
   sheetDirection,
   type TreeProjection,
-  type TreeRow,
   widthForExtras,
 } from "@velmora/geometry";
-import { useMemo } from "react";
+import { useMemo, useState } from "react";
 import { useWindowDimensions } from "react-native";
 import type { DocumentViewInputs } from "../documentViewInputs";
 import type { ViewSize } from "../useViewSize";
@@ -63,15 +62,20 @@ export function useSheetLayout(
     () => ({ layout, layoutSpec, groups, lineShape, assets, viewportWidth }),
     [layout, layoutSpec, groups, lineShape, assets, viewportWidth],
   );
-  const sizing = useMemo(() => {
-    const leastWidthOf = (row: TreeRow) =>
-      row.node.id === room?.id ? room.width : widthForExtras(row, collapsedIds.has(row.node.id));
-    return { editingId: room?.id, editingHeight: room?.height, leastWidthOf };
-  }, [room, collapsedIds]);
+  const sizing = useMemo(
+    () => ({
+      editingId: room?.id,
+      editingWidth: room?.width,
+      editingHeight: room?.height,
+      leastWidthOf: widthForExtras,
+    }),
+    [room],
+  );
+  const [project] = useState(createProjector);
   const projection = useMemo(() => {
     const normalHeights = validHeights(nodes, measurements, signatureInputs);
-    return projectTree(nodes, rootId, { ...sheet, ...signatureInputs, ...sizing, normalHeights });
-  }, [nodes, rootId, sheet, signatureInputs, sizing, measurements]);
+    return project(nodes, rootId, { ...sheet, ...signatureInputs, ...sizing, normalHeights });
+  }, [project, nodes, rootId, sheet, signatureInputs, sizing, measurements]);
   const canvas = useMemo(
     () => buildMapCanvas(projection, relations, layout),
     [projection, relations, layout],

@@ -1,28 +1,12 @@
-import type {
-  DocumentGroups,
-  LayoutDirection,
-  LayoutSpec,
-  LayoutStructure,
-  LineShape,
-} from "@velmora/format";
-import type { LayoutRect } from "../shapes";
-import { type Run, resolveRuns } from "./groupFrames";
-import { unionOf } from "./rects";
+import type { LayoutDirection, LayoutSpec, LayoutStructure } from "@velmora/format";
+import { encloseChildren } from "./enclose";
 import { fan } from "./structures/fan";
 import { fishbone } from "./structures/fishbone";
 import { mindMap } from "./structures/mindMap";
 import { timeline } from "./structures/timeline";
 import { treeChart, twoSidedTreeChart } from "./structures/treeChart";
 import { treeTable } from "./structures/treeTable";
-import {
-  encloseChildren,
-  framesOver,
-  type Gap,
-  ownRect,
-  type Structure,
-  type Topic,
-} from "./topic";
-import type { SizedRow } from "./types";
+import { type Branch, type Gap, ownRect, type Structure, type Topic } from "./topic";
 
 const across = (direction: LayoutDirection) => (direction === "left" ? "left" : "right");
 const onwards = (direction: LayoutDirection) => (direction === "down" ? "down" : "right");
@@ -38,122 +22,76 @@ const STRUCTURES: Record<LayoutStructure, (direction: LayoutDirection) => Struct
   treetable: (direction) => treeTable(onwards(direction)),
 };
 
-const structureOf = ({ structure, direction }: LayoutSpec) => STRUCTURES[structure](direction);
+const made = new Map<string, Structure>();
 
-export interface LayoutInput {
-  /** One tree in pre-order. */
-  rows: readonly SizedRow[];
-  /** How many descendants each folded topic hides. */
-  hiddenCounts: ReadonlyMap<string, number>;
-  spec: LayoutSpec;
-  lineShape: LineShape;
-  gap: Gap;
-  groups?: DocumentGroups;
-}
-
-export interface LayoutOutput {
-  /** All that the tree takes, groups included. It begins at the origin. */
-  bounds: LayoutRect;
-  /** In pre-order, and before manual offsets. */
-  topics: readonly Topic[];
-  lineShape: LineShape;
+/** Always the same object for one spec, since a branch keeps its layout under the same structure. */
+export function structureOf({ structure, direction }: LayoutSpec): Structure {
+  const key = `${structure} ${direction}`;
+  const known = made.get(key) ?? STRUCTURES[structure](direction);
+  made.set(key, known);
+  return known;
 }
 
 const NONE: readonly never[] = [];
 
-function plantTopics({ rows, spec }: LayoutInput): Topic[] {
-  const structure = structureOf(spec);
-  const topics: Topic[] = [];
-  const path: Topic[] = [];
-  for (const { node, depth, width, height } of rows) {
-    const parent = depth > 0 ? path[depth - 1] : undefined;
-    const rect = ownRect({ width, height });
-    const topic: Topic = {
-      node,
-      id: node.id,
-      parentId: parent?.id ?? null,
-      row: topics.length,
-      width,
-      height,
-      x: 0,
-      y: 0,
-      parent,
-      children: [],
-      index: parent?.children.length ?? 0,
-      depth,
-      weight: 1,
-      runs: NONE,
-      structure,
-      standsApart: false,
-      link: undefined,
-      decorations: NONE,
-      footprint: rect,
-      extent: rect,
-      outline: undefined,
-      summarySide: "right",
-      inTable: false,
-    };
-    parent?.children.push(topic);
-    path[depth] = topic;
-    topics.push(topic);
-  }
-  return topics;
-}
-
 /** A branch's own structure holds, unless it only repeats the table that the branch is in. */
-function adoptStructure(topic: Topic, inherited: Structure) {
-  const spec = topic.children.length > 0 ? topic.node.layoutOverride : undefined;
-  const own = spec && structureOf(spec);
-  const repeatsTable = own?.table && own.table === inherited.table;
-  topic.structure = own && !repeatsTable ? own : inherited;
-  topic.standsApart = topic.parent !== undefined && topic.structure !== inherited;
+function ownStructure({ node, children }: Branch, inherited: Structure) {
+  const own = children.length > 0 && node.layoutOverride && structureOf(node.layoutOverride);
+  return own && !(own.table && own.table === inherited.table) ? own : undefined;
 }
 
-/** Gives every topic its structure, from the top down. */
-function chooseStructures(topics: readonly Topic[]) {
-  for (const topic of topics) {
-    if (!topic.parent) adoptStructure(topic, topic.structure);
-    if (topic.children.length === 0) continue;
-    const inherited = topic.structure.handDown(topic);
-    for (const child of topic.children) adoptStructure(child, inherited(child.index));
+function plant(branch: Branch, inherited: Structure): Topic {
+  const { node, depth, width, height, slot, weight, runs } = branch;
+  const own = ownStructure(branch, inherited);
+  const rect = ownRect(branch);
+  return {
+    node,
+    depth,
+    width,
+    height,
+    slot,
+    weight,
+    runs,
+    children: NONE,
+    x: 0,
+    y: 0,
+    structure: own ?? inherited,
+    standsApart: own !== undefined && depth > 0,
+    link: undefined,
+    decorations: NONE,
+    footprint: rect,
+    extent: rect,
+    outline: undefined,
+    summarySide: "right",
+    inTable: false,
+    below: undefined,
+    meta: undefined,
+  };
+}
+
+/**
+ * Lays one tree out, entering only the branches that have no layout in the structure handed down to
+ * them. Both passes are loops, so depth costs no stack.
+ */
+export function layOutBranch(top: Branch, structure: Structure, gap: Gap): Topic {
+  const fresh: { branch: Branch; inherited: Structure; topic: Topic }[] = [];
+  const topicFor = (branch: Branch, inherited: Structure): Topic => {
+    // Placing a topic changes it, so a parent gets a copy. What lies below is shared.
+    if (branch.arranged?.inherited === inherited) return { ...branch.arranged.topic };
+    const topic = plant(branch, inherited);
+    if (branch.children.length > 0) fresh.push({ branch, inherited, topic });
+    return topic;
+  };
+  const result = topicFor(top, structure);
+  for (const { branch, topic } of fresh) {
+    const inherited = topic.structure.handDown(branch);
+    topic.children = branch.children.map((child, index) => topicFor(child, inherited(index)));
   }
-}
-
-/** Hands each parent the runs over its children. Returns those around the whole tree. */
-function assignRuns(topics: readonly Topic[], groups: DocumentGroups): readonly Run[] {
-  const byId = new Map(topics.map((topic) => [topic.id, topic]));
-  const runs = resolveRuns(groups, (id) => byId.get(id));
-  for (const [parent, own] of runs) if (parent) parent.runs = own;
-  return runs.get(undefined) ?? NONE;
-}
-
-/** Lays one tree out. Every pass is a loop over the pre-order, so depth costs no stack. */
-export function layoutWithSpec(input: LayoutInput): LayoutOutput {
-  const { gap, groups, lineShape, hiddenCounts } = input;
-  const topics = plantTopics(input);
-  const childrenFirst = [...topics].reverse();
-  const tops = topics.slice(0, 1);
-  const outerRuns = groups ? assignRuns(topics, groups) : NONE;
-
-  for (const topic of childrenFirst) {
-    if (topic.children.length === 0) topic.weight += hiddenCounts.get(topic.id) ?? 0;
-    if (topic.parent) topic.parent.weight += topic.weight;
-  }
-  chooseStructures(topics);
-  for (const topic of childrenFirst) {
-    if (topic.children.length === 0 || !topic.structure.arrange) continue;
+  for (const { branch, inherited, topic } of fresh.reverse()) {
+    if (!topic.structure.arrange) continue;
     topic.structure.arrange(topic, gap);
     encloseChildren(topic);
+    branch.arranged = { inherited, topic: { ...topic } };
   }
-
-  const frames = framesOver(outerRuns, tops);
-  const whole = unionOf([
-    ...tops.map(({ extent }) => extent),
-    ...frames.map(({ bounds }) => bounds),
-  ]);
-  for (const topic of topics) {
-    topic.x += topic.parent?.x ?? -whole.x;
-    topic.y += topic.parent?.y ?? -whole.y;
-  }
-  return { bounds: { ...whole, x: 0, y: 0 }, topics, lineShape };
+  return result;
 }

@@ -1,34 +1,14 @@
 import type { Point } from "@velmora/format";
-import type { LayoutRect } from "../shapes";
 import { addPoints, ORIGIN } from "./axes";
-import { emptyRecord, moveRect } from "./rects";
-import type { ParentsById, RectsById } from "./types";
+import type { ParentsById, RectsById, TreeRow } from "./types";
 
-/** An offset moves a topic away from where its parent would put it, and its subtree along. */
-export function applyCanvasOffsets(
-  rects: RectsById,
-  parents: ParentsById,
-  offsets: ReadonlyMap<string, Point>,
-): { rects: RectsById } {
-  const shifts = new Map<string, Point>();
-  const shiftOf = (id: string) => {
-    const unknown: string[] = [];
-    let at: string | null | undefined = id;
-    for (; at != null && !shifts.has(at); at = parents[at]) {
-      // Marked at once, so that a cycle of parents ends the climb.
-      shifts.set(at, ORIGIN);
-      unknown.push(at);
-    }
-    let shift = (at != null && shifts.get(at)) || ORIGIN;
-    for (const below of unknown.reverse()) {
-      shift = addPoints(shift, offsets.get(below) ?? ORIGIN);
-      shifts.set(below, shift);
-    }
-    return shift;
-  };
-  const moved = emptyRecord<LayoutRect>();
-  for (const [id, rect] of Object.entries(rects)) moved[id] = moveRect(rect, shiftOf(id));
-  return { rects: moved };
+export const isMovedByHand = ({ node: { canvasOffset } }: TreeRow) =>
+  Boolean(canvasOffset?.x || canvasOffset?.y);
+
+/** An offset moves a topic away from where its parent has put it, and its subtree along. */
+export function movedCenter(topic: TreeRow & Point): Point {
+  const { canvasOffset } = topic.node;
+  return canvasOffset ? addPoints(topic, canvasOffset) : topic;
 }
 
 /** The offset that, stored for a dragged topic, leaves it where the drag ended. */

@@ -2,8 +2,8 @@ import type { Box } from "./axes";
 
 /** Up to `end` along the flow, a shape reaches `reach` outwards from the line v = 0. */
 interface Step {
-  end: number;
-  reach: number;
+  readonly end: number;
+  readonly reach: number;
   farther: Step | undefined;
 }
 
@@ -41,6 +41,11 @@ export function boxOutline({ u1, v0, v1 }: Box): Outline {
   return { before: straightFlank(u1, -v0), after: straightFlank(u1, v1) };
 }
 
+/** One to move and join, while the subtree keeps its own. They share steps, which never change. */
+export function copyOutline({ before, after }: Outline): Outline {
+  return { before: { ...before }, after: { ...after } };
+}
+
 export const outlineDepth = (outline: Outline) => depthOf(outline.before);
 
 export function moveOutline({ before, after }: Outline, u: number, v: number) {
@@ -70,12 +75,14 @@ function cover(front: Flank, back: Flank): Flank {
   if (depth >= depthOf(back)) return front;
   let seen = back.nearest;
   while (seen.farther && seen.end + back.shiftEnd <= depth) seen = seen.farther;
-  for (let step = front.nearest; step !== seen; step = step.farther) {
-    step.end = step.end + front.shiftEnd - back.shiftEnd;
-    step.reach = step.reach + front.shiftReach - back.shiftReach;
-    step.farther ??= seen;
+  let last: Step | undefined;
+  for (let step: Step | undefined = front.nearest; step; step = step.farther) {
+    const end = step.end + front.shiftEnd - back.shiftEnd;
+    const copy = { end, reach: step.reach + front.shiftReach - back.shiftReach, farther: seen };
+    if (last) last.farther = copy;
+    else back.nearest = copy;
+    last = copy;
   }
-  back.nearest = front.nearest;
   return back;
 }
 

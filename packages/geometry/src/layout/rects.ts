@@ -1,6 +1,7 @@
 import type { Point } from "@velmora/format";
 import type { CubicSegment, LayoutRect } from "../shapes";
-import type { LayoutDecoration, RectsById } from "./types";
+import { ORIGIN } from "./axes";
+import type { RectsById } from "./types";
 
 /** Without a prototype, so that any topic id is a safe key. */
 export function emptyRecord<T>(): Record<string, T> {
@@ -25,7 +26,7 @@ export function moveSegments(segments: readonly CubicSegment[], { x, y }: Point)
 }
 
 /** A rectangle that grows around shapes as they are made, so that they need not be listed first. */
-interface Hull {
+export interface Hull {
   left: number;
   top: number;
   right: number;
@@ -36,14 +37,26 @@ export function emptyHull(): Hull {
   return { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity };
 }
 
-export function coverRect(hull: Hull, { x, y, width, height }: LayoutRect) {
-  hull.left = Math.min(hull.left, x);
-  hull.top = Math.min(hull.top, y);
-  hull.right = Math.max(hull.right, x + width);
-  hull.bottom = Math.max(hull.bottom, y + height);
+/** Both take in a shape that is measured from `origin`. */
+export function coverRect(hull: Hull, { x, y, width, height }: LayoutRect, origin = ORIGIN) {
+  const left = origin.x + x;
+  const top = origin.y + y;
+  if (left < hull.left) hull.left = left;
+  if (top < hull.top) hull.top = top;
+  if (left + width > hull.right) hull.right = left + width;
+  if (top + height > hull.bottom) hull.bottom = top + height;
 }
 
-export function coverSegments(hull: Hull, segments: readonly CubicSegment[]) {
+export function coverPoint(hull: Hull, point: Point, origin = ORIGIN) {
+  const x = origin.x + point.x;
+  const y = origin.y + point.y;
+  if (x < hull.left) hull.left = x;
+  if (y < hull.top) hull.top = y;
+  if (x > hull.right) hull.right = x;
+  if (y > hull.bottom) hull.bottom = y;
+}
+
+function coverSegments(hull: Hull, segments: readonly CubicSegment[]) {
   for (const { x1, y1, c1x, c1y, c2x, c2y, x2, y2 } of segments) {
     hull.left = Math.min(hull.left, x1, c1x, c2x, x2);
     hull.top = Math.min(hull.top, y1, c1y, c2y, y2);
@@ -82,28 +95,4 @@ export function nearestPoint({ x, y, width, height }: LayoutRect, point: Point):
     x: Math.min(x + width, Math.max(x, point.x)),
     y: Math.min(y + height, Math.max(y, point.y)),
   };
-}
-
-/** The shifts move fresh shapes in place: copying them costs as much as making them. */
-export function shiftRect(rect: LayoutRect, by: Point) {
-  rect.x += by.x;
-  rect.y += by.y;
-}
-
-export function shiftSegments(segments: readonly CubicSegment[], { x, y }: Point) {
-  for (const segment of segments) {
-    segment.x1 += x;
-    segment.y1 += y;
-    segment.c1x += x;
-    segment.c1y += y;
-    segment.c2x += x;
-    segment.c2y += y;
-    segment.x2 += x;
-    segment.y2 += y;
-  }
-}
-
-export function shiftDecoration({ segments, rect }: LayoutDecoration, by: Point) {
-  shiftSegments(segments, by);
-  if (rect) shiftRect(rect, by);
 }

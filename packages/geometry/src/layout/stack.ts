@@ -12,53 +12,55 @@ import {
 } from "./axes";
 import type { Run } from "./groupFrames";
 import { moveRect, unionOf } from "./rects";
-import { framesOver, leadIn, place, type Topic } from "./topic";
+import { type Branch, type Family, framesOver, leadIn, place, type Topic } from "./topic";
 import type { EdgeKind } from "./types";
 
 /** One child, or several that boundaries and summaries tie together, so that they move as one. */
-export interface Cluster {
-  members: [Topic, ...Topic[]];
+export interface Cluster<Member = Topic> {
+  members: [Member, ...Member[]];
+  /** The first member's place among its siblings. */
+  start: number;
   /** Counted from the first member. */
   runs: readonly Run[];
 }
 
-export function clustersOf({ children, runs }: Topic): Cluster[] {
-  if (runs.length === 0) return children.map((child) => ({ members: [child], runs }));
+export function clustersOf<Child>({ children, runs }: Family<Child>): Cluster<Child>[] {
+  if (runs.length === 0) return children.map((child, start) => ({ members: [child], start, runs }));
   const starting = new Map<number, number>();
   for (const { first, last } of runs) starting.set(first, Math.max(last, starting.get(first) ?? 0));
 
-  const clusters: Cluster[] = [];
-  const clusterAt: Cluster[] = [];
+  const clusters: Cluster<Child>[] = [];
+  const clusterAt: Cluster<Child>[] = [];
   let tiedUpTo = -1;
-  for (const child of children) {
+  for (const [index, child] of children.entries()) {
     let cluster = clusters.at(-1);
-    if (cluster && child.index <= tiedUpTo) cluster.members.push(child);
+    if (cluster && index <= tiedUpTo) cluster.members.push(child);
     else {
-      cluster = { members: [child], runs: [] };
+      cluster = { members: [child], start: index, runs: [] };
       clusters.push(cluster);
     }
     clusterAt.push(cluster);
-    tiedUpTo = Math.max(tiedUpTo, starting.get(child.index) ?? -1);
+    tiedUpTo = Math.max(tiedUpTo, starting.get(index) ?? -1);
   }
   for (const run of runs) {
     const cluster = clusterAt[run.first];
     if (!cluster) continue;
-    const start = cluster.members[0].index;
+    const { start } = cluster;
     cluster.runs = [...cluster.runs, { ...run, first: run.first - start, last: run.last - start }];
   }
   return clusters;
 }
 
 /** Deals the clusters to two sides in turn and tells each child's side by its index. */
-export function alternate<T>(topic: Topic, first: T, second: T): (index: number) => T {
-  const onSecond = clustersOf(topic).flatMap(({ members }, turn) => members.map(() => turn % 2));
+export function alternate<T>(branch: Branch, first: T, second: T): (index: number) => T {
+  const onSecond = clustersOf(branch).flatMap(({ members }, turn) => members.map(() => turn % 2));
   return (index) => (onSecond[index] ? second : first);
 }
 
 /** Links a child to its parent, with its subtree beginning at u = 0. The foot is set later. */
-export function attach(parent: Topic, child: Topic, kind: EdgeKind, axes: Axes) {
+export function attach(child: Topic, kind: EdgeKind, axes: Axes) {
   const lead = child.link?.lead ?? leadIn(child, axes);
-  child.link = { kind, axes, foot: ORIGIN, source: parent, lead };
+  child.link = { kind, axes, foot: ORIGIN, lead };
   child.summarySide = axes.flow;
   place(child, pointAt(axes, reach(child.extent, OPPOSITE[axes.flow]), 0));
 }
@@ -113,14 +115,8 @@ function stackFramed({ members, runs }: Cluster, axes: Axes, gap: number): Box {
 }
 
 /** Links a cluster's members to their parent and lines them up. */
-export function hangCluster(
-  parent: Topic,
-  cluster: Cluster,
-  kind: EdgeKind,
-  axes: Axes,
-  gap: number,
-): Box {
-  for (const member of cluster.members) attach(parent, member, kind, axes);
+export function hangCluster(cluster: Cluster, kind: EdgeKind, axes: Axes, gap: number): Box {
+  for (const member of cluster.members) attach(member, kind, axes);
   return stackCluster(cluster, axes, gap);
 }
 
@@ -128,7 +124,7 @@ export function hangCluster(
 export function hangColumn(parent: Topic, kind: EdgeKind, axes: Axes, gap: number) {
   let cursor = 0;
   const rows = clustersOf(parent).map((cluster) => {
-    const box = hangCluster(parent, cluster, kind, axes, gap);
+    const box = hangCluster(cluster, kind, axes, gap);
     moveCluster(cluster, pointAt(axes, 0, cursor - box.v0));
     const row = { cluster, u0: box.u0, v0: cursor, v1: cursor + box.v1 - box.v0 };
     cursor = row.v1 + gap;

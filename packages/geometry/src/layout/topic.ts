@@ -2,10 +2,10 @@ import type { Point } from "@velmora/format";
 import { unionRects } from "../boxes";
 import type { LayoutRect } from "../shapes";
 import { type Axes, OPPOSITE, pointAt, reach, sizeAlong, toRect } from "./axes";
-import { frameRuns, type Run } from "./groupFrames";
+import { type Frame, frameRuns, type Run } from "./groupFrames";
 import type { Outline } from "./outline";
-import { coverRect, emptyHull, hullRect, moveRect, unionOf } from "./rects";
-import type { EdgeKind, LayoutDecoration, Side, SizedRow } from "./types";
+import { moveRect, unionOf } from "./rects";
+import type { EdgeKind, LayoutDecoration, NodeMeta, Side, SizedRow } from "./types";
 
 export interface Gap {
   /** Between a parent and its children. */
@@ -22,8 +22,10 @@ export interface Structure {
   twoSided?: boolean;
   /** The direction of the table that the topic heads or is a cell of. */
   table?: Side;
+  /** It only stacks boxes, as on a sheet that has nothing but a direction. */
+  plain?: boolean;
   /** Gives each child, by index, the structure it follows unless it has its own. Runs top-down. */
-  handDown(topic: Topic): (index: number) => Structure;
+  handDown(branch: Branch): (index: number) => Structure;
   /** Places and links the children, whose subtrees are finished. Runs bottom-up. */
   arrange?(topic: Topic, gap: Gap): void;
 }
@@ -33,30 +35,45 @@ export interface Link {
   kind: EdgeKind;
   /** Its `flow` is the way in which the line arrives. */
   axes: Axes;
-  /** Where the line begins, measured from the centre of `source`. */
+  /** Where the line begins, measured from the centre of the parent, or of `sibling`. */
   foot: Point;
-  source: Topic;
+  sibling?: Topic;
   /** Its last stretch, which moves with the topic: from the edge of the subtree to the topic. */
   lead: Point[];
 }
 
-/**
- * A topic while it is laid out. (x, y) is its centre, measured from its parent's until the whole
- * tree stands. Its rectangles and lines are measured from its own centre.
- */
-export interface Topic extends SizedRow, Point {
-  id: string;
-  /** Null at the top. */
-  parentId: string | null;
-  /** Its place in the tree's pre-order. */
-  row: number;
-  parent: Topic | undefined;
-  children: Topic[];
-  /** Its place among its siblings. */
-  index: number;
+export interface Family<Child> extends SizedRow {
+  /** The number under which a projection notes its row. */
+  slot: number;
   /** The number of topics in its subtree, folded ones included. */
   weight: number;
+  /** None while it is folded. */
+  children: readonly Child[];
+  /** The groups over its children. */
   runs: readonly Run[];
+}
+
+/** A sized topic with its visible subtree. It is replaced when anything in it changes. */
+export interface Branch extends Family<Branch> {
+  /** Its latest layout, as it was before a parent placed it, and the structure then handed down. */
+  arranged: { inherited: Structure; topic: Topic } | undefined;
+}
+
+/** What lies below a topic once manual offsets have moved it, measured from the topic's centre. */
+export interface Below {
+  /** Around the boxes, lines, decorations and groups. */
+  bounds: LayoutRect;
+  /** Around the footprints and group frames, which is what a group farther up has to hold. */
+  extent: LayoutRect;
+  /** The groups over the topic's own children, inner ones first. */
+  frames: readonly Frame[];
+}
+
+/**
+ * A topic as it is laid out. (x, y) is its centre, measured from its parent's, and its rectangles
+ * and lines are measured from its own. So nothing in a subtree changes when that moves.
+ */
+export interface Topic extends Family<Topic>, Point {
   structure: Structure;
   /** Whether it departs from the structure that its parent hands down. */
   standsApart: boolean;
@@ -69,14 +86,14 @@ export interface Topic extends SizedRow, Point {
   outline?: Outline;
   summarySide: Side;
   inTable: boolean;
+  /** Set when its children stand. */
+  below?: Below;
+  /** Set when its parent has placed it. */
+  meta?: NodeMeta;
 }
 
 export function ownRect({ width, height }: { width: number; height: number }): LayoutRect {
   return { x: -width / 2, y: -height / 2, width, height };
-}
-
-export function rectAround({ x, y, width, height }: Topic): LayoutRect {
-  return { x: x - width / 2, y: y - height / 2, width, height };
 }
 
 export const halfAlong = (topic: Topic, side: Side) => sizeAlong(topic, side) / 2;
@@ -117,14 +134,6 @@ export function partsBelow({ runs, children }: Topic): LayoutRect[] {
   const parts = children.map((child) => moveRect(child.extent, child));
   for (const { bounds } of framesOver(runs, children)) parts.push(bounds);
   return parts;
-}
-
-export function encloseChildren(topic: Topic) {
-  if (topic.children.length === 0) return;
-  const hull = emptyHull();
-  for (const child of topic.children) coverRect(hull, moveRect(child.extent, child));
-  for (const { bounds } of framesOver(topic.runs, topic.children)) coverRect(hull, bounds);
-  topic.extent = unionRects(topic.extent, hullRect(hull));
 }
 
 const DETOUR = 16;

@@ -1,9 +1,11 @@
+import { ORIGIN } from "../layout/axes";
 import { emptyRecord } from "../layout/rects";
 import type { NodeMeta, NodePosition, ParentsById, RectsById, TreeRow } from "../layout/types";
 import type { LayoutRect } from "../shapes";
-import type { Placement, TreeProjection, VisibleTree } from "./types";
+import { drawPicture, type Picture } from "./drawing";
+import type { Drawing, TreeProjection, VisibleTree } from "./types";
 
-export function parentsOf(rows: readonly TreeRow[]): ParentsById {
+function parentsOf(rows: readonly TreeRow[]): ParentsById {
   const parents = emptyRecord<string | null>();
   for (const { node } of rows) parents[node.id] = null;
   for (const { node } of rows) {
@@ -12,7 +14,7 @@ export function parentsOf(rows: readonly TreeRow[]): ParentsById {
   return parents;
 }
 
-export function rectsOf(positions: readonly NodePosition[]): RectsById {
+function rectsOf(positions: readonly NodePosition[]): RectsById {
   const rects = emptyRecord<LayoutRect>();
   for (const { node, x, y, width, height } of positions) rects[node.id] = { x, y, width, height };
   return rects;
@@ -24,42 +26,55 @@ function metaOf(positions: readonly NodePosition[]): Record<string, NodeMeta> {
   return metas;
 }
 
-/** Completes a projection with its records by id. */
+function once<T>(make: () => T): () => T {
+  let made: { value: T } | undefined;
+  return () => {
+    made ??= { value: make() };
+    return made.value;
+  };
+}
+
+/** Completes a projection with its records by id and its lists of all lines. */
 export function withLookups(
-  visible: VisibleTree,
-  drawing: Placement & { nodeWidth: number },
+  listRows: () => VisibleTree,
+  picture: Picture,
+  drawing: Drawing,
+  measures: Pick<TreeProjection, "width" | "height" | "nodeWidth" | "hiddenCounts">,
 ): TreeProjection {
-  const { rows, hiddenCounts } = visible;
-  const { positions, movedFrom, layoutEdges } = drawing;
-  let parents: ParentsById | undefined;
-  let baseRects: RectsById | undefined;
-  let placedRects: RectsById | undefined;
-  let nodeMeta: Record<string, NodeMeta> | undefined;
+  const { positions, linesNear } = drawing;
+  const visible = once(listRows);
+  const parents = once(() => parentsOf(positions));
+  const baseRects = once(() => rectsOf(drawPicture(picture, ORIGIN, false).positions));
+  const placedRects = once(() => rectsOf(positions));
+  const nodeMeta = once(() => linesNear && metaOf(positions));
+  const lines = once(() => linesNear?.());
   return {
     ...drawing,
-    rows,
-    hiddenCounts,
+    ...measures,
+    movedBy: (shift) => (shift.x || shift.y ? drawPicture(picture, shift) : drawing),
+    get rows() {
+      return visible().rows;
+    },
     get childCounts() {
-      return visible.childCounts;
+      return visible().childCounts;
     },
     get parents() {
-      parents ??= parentsOf(rows);
-      return parents;
+      return parents();
     },
     get baseRects() {
-      if (!baseRects) {
-        baseRects = rectsOf(positions);
-        for (const [id, rect] of movedFrom) baseRects[id] = rect;
-      }
-      return baseRects;
+      return baseRects();
     },
     get placedRects() {
-      placedRects ??= rectsOf(positions);
-      return placedRects;
+      return placedRects();
     },
     get nodeMeta() {
-      nodeMeta ??= layoutEdges && metaOf(positions);
-      return nodeMeta;
+      return nodeMeta();
+    },
+    get layoutEdges() {
+      return lines()?.edges;
+    },
+    get decorations() {
+      return lines()?.decorations;
     },
   };
 }

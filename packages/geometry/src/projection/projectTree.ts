@@ -1,52 +1,49 @@
-import {
-  type BaseDirection,
-  type DocumentNode,
-  fallbackBaseDirection,
-  legacyDirectionToSpec,
-  type Point,
-} from "@velmora/format";
+import { type DocumentNode, fallbackBaseDirection } from "@velmora/format";
 import { MAP_LAYOUT } from "@velmora/tokens";
-import type { SizedRow, TreeRow } from "../layout/types";
+import { createGrower } from "./branches";
+import { drawPicture } from "./drawing";
 import { withLookups } from "./lookups";
-import { estimateNodeSize } from "./nodeSize";
-import { plainPlacement } from "./plainPlacement";
-import { structuredPlacement } from "./structuredPlacement";
+import { plainPlacement, structuredPlacement } from "./placement";
+import { SheetIndex } from "./SheetIndex";
 import type { ProjectTreeOptions, TreeProjection } from "./types";
 import { visibleTree } from "./visibleTree";
 
-const { nodeWidth, nodeHeight, rootNodeHeight, padding, parentGap } = MAP_LAYOUT;
+/**
+ * Makes a `projectTree` for a sheet that keeps changing. It gives the same results, but sizes and
+ * arranges only the branches that differ from the call before. It tells them by identity, so its
+ * arguments must be replaced and never changed. Earlier results stay valid.
+ */
+export function createProjector(): typeof projectTree {
+  const index = new SheetIndex();
+  const grow = createGrower(index);
 
-/** A map of at most two levels that grows to one side narrows its topics to fit the view. */
-function widthCap(rows: readonly TreeRow[], direction: BaseDirection, viewportWidth?: number) {
-  if (!viewportWidth || direction === "both" || direction === "down") return undefined;
-  const levels = rows.reduce((most, { depth }) => Math.max(most, depth + 1), 1);
-  if (levels > 2) return undefined;
-  return Math.floor((viewportWidth - 2 * padding - (levels - 1) * parentGap) / levels);
-}
+  return (nodes, rootId, options = {}) => {
+    const { layoutSpec, groups, lineShape = "curve" } = options;
+    const direction = layoutSpec ? fallbackBaseDirection(layoutSpec) : (options.layout ?? "right");
+    index.follow(nodes, rootId);
+    const { trees, maxWidthCap } = grow(rootId, direction, options);
 
-function sizeTrees(
-  rows: readonly TreeRow[],
-  rootId: string,
-  maxWidthCap: number | undefined,
-  options: ProjectTreeOptions,
-): SizedRow[][] {
-  const { assets, assetDataUris, editingId, editingHeight, leastWidthOf, normalHeights } = options;
-  const assetsById = new Map(assets?.map((asset) => [asset.id, asset]));
-  const sizing = { assetsById, assetDataUris, maxWidthCap };
-  const trees: SizedRow[][] = [];
-  for (const row of rows) {
-    const { node, depth } = row;
-    const estimate = estimateNodeSize(node, depth, sizing);
-    const wanted = leastWidthOf?.(row) ?? 0;
-    const room = Math.min(wanted, maxWidthCap ?? wanted);
-    const known =
-      node.id === editingId ? (editingHeight ?? nodeHeight) : normalHeights?.get(node.id);
-    const least = node.id === rootId ? rootNodeHeight : nodeHeight;
-    const height = Math.max(least, known ?? estimate.height);
-    if (depth === 0) trees.push([]);
-    trees.at(-1)?.push({ node, depth, width: Math.max(room, estimate.width), height });
-  }
-  return trees;
+    const hasGroups = groups?.boundaries.length || groups?.summaries.length;
+    // Folded topics count too, or folding one away would rearrange the whole sheet.
+    const styled = layoutSpec || hasGroups || nodes.some((node) => node.layoutOverride);
+    const structured = styled && trees.length > 0;
+    const sheet = { trees, rootId, direction };
+    const { width, height, ...placed } = structured
+      ? structuredPlacement(sheet, layoutSpec)
+      : plainPlacement(sheet);
+
+    const { slots } = index;
+    const picture = { ...placed, rootId, slots, lineShape: structured ? lineShape : undefined };
+    const drawing = drawPicture(picture);
+    const hiddenCounts = new Map<string, number>();
+    for (const id of options.collapsedIds ?? []) {
+      const hidden = (index.entries.get(id)?.weight ?? 1) - 1;
+      if (hidden > 0 && drawing.rowOf(id) >= 0) hiddenCounts.set(id, hidden);
+    }
+    const nodeWidth = maxWidthCap ?? MAP_LAYOUT.nodeWidth;
+    const listRows = () => visibleTree(nodes, rootId, options.collapsedIds);
+    return withLookups(listRows, picture, drawing, { width, height, nodeWidth, hiddenCounts });
+  };
 }
 
 /** Turns the topics of a sheet into what the map draws: rows, rectangles, lines and groups. */
@@ -55,26 +52,5 @@ export function projectTree(
   rootId: string,
   options: ProjectTreeOptions = {},
 ): TreeProjection {
-  const { layoutSpec, lineShape = "curve" } = options;
-  const visible = visibleTree(nodes, rootId, options.collapsedIds);
-  const direction = layoutSpec ? fallbackBaseDirection(layoutSpec) : (options.layout ?? "right");
-  const cap = widthCap(visible.rows, direction, options.viewportWidth);
-  const trees = sizeTrees(visible.rows, rootId, cap, options);
-
-  const offsets = new Map<string, Point>();
-  for (const { node } of visible.rows) {
-    if (node.canvasOffset?.x || node.canvasOffset?.y) offsets.set(node.id, node.canvasOffset);
-  }
-  const hasGroups = options.groups?.boundaries.length || options.groups?.summaries.length;
-  const groups = hasGroups ? options.groups : undefined;
-  // Folded topics count too, or folding one away would rearrange the whole sheet.
-  const structured = layoutSpec || groups || nodes.some((node) => node.layoutOverride);
-
-  const sheet = { rootId, trees, direction, offsets, hiddenCounts: visible.hiddenCounts };
-  const spec = layoutSpec ?? legacyDirectionToSpec(direction);
-  const placement =
-    structured && trees.length > 0
-      ? structuredPlacement(sheet, { spec, lineShape, groups })
-      : plainPlacement(sheet);
-  return withLookups(visible, { ...placement, nodeWidth: cap ?? nodeWidth });
+  return createProjector()(nodes, rootId, options);
 }

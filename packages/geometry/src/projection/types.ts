@@ -4,6 +4,7 @@ import type {
   DocumentGroups,
   LayoutSpec,
   LineShape,
+  Point,
 } from "@velmora/format";
 import type {
   BoundaryGeometry,
@@ -16,7 +17,7 @@ import type {
   SummaryGeometry,
   TreeRow,
 } from "../layout/types";
-import type { LayoutRect } from "../shapes";
+import type { CullWindow } from "../scene/culling";
 
 export interface ProjectTreeOptions {
   /** Read only without a `layoutSpec`. */
@@ -27,8 +28,13 @@ export interface ProjectTreeOptions {
   collapsedIds?: ReadonlySet<string>;
   editingId?: string | null;
   editingHeight?: number;
-  /** A width that a topic should have at least, as far as the view allows it. */
-  leastWidthOf?: (row: TreeRow) => number;
+  /** Takes the place of `leastWidthOf` for the edited topic. */
+  editingWidth?: number;
+  /**
+   * A width that a topic should have at least, as far as the view allows it. It may go by nothing
+   * but its arguments: the answers are kept for as long as the function stays the same.
+   */
+  leastWidthOf?: (row: TreeRow, collapsed: boolean) => number;
   /** Measured heights, which replace the estimated ones. */
   normalHeights?: ReadonlyMap<string, number>;
   assets?: readonly DocumentAsset[];
@@ -40,33 +46,46 @@ export interface ProjectTreeOptions {
 /** What a sheet shows, before anything is placed. */
 export interface VisibleTree {
   /** The visible topics in pre-order, the main root's tree first. */
-  rows: TreeRow[];
+  readonly rows: TreeRow[];
   /** How many descendants each collapsed topic hides. */
   hiddenCounts: Map<string, number>;
   readonly childCounts: Map<string, number>;
 }
 
-export interface Placement {
-  positions: NodePosition[];
-  /** Where the topics that manual offsets have moved stood before. */
-  movedFrom: ReadonlyMap<string, LayoutRect>;
-  /** These two are absent for a sheet that has nothing but a direction. */
-  layoutEdges?: LayoutEdge[];
-  decorations?: LayoutDecoration[];
-  boundaries: BoundaryGeometry[];
-  summaries: SummaryGeometry[];
-  width: number;
-  height: number;
+export interface Lines {
+  edges: LayoutEdge[];
+  decorations: LayoutDecoration[];
 }
 
-/** The records by id are made when first read: drawing needs none of them, and they are dear. */
-export interface TreeProjection extends VisibleTree, Placement {
+/** The shapes of a sheet at their places. */
+export interface Drawing {
+  /** Every parent before its children. */
+  positions: NodePosition[];
+  /** A topic's place in `positions`, or -1. */
+  rowOf: (id: string) => number;
+  /** Outer boundaries come first. */
+  boundaries: BoundaryGeometry[];
+  summaries: SummaryGeometry[];
+  /**
+   * Draws the lines of the branches that come near a window, or all. Absent for a sheet that has
+   * nothing but a direction, whose connectors follow from the boxes alone.
+   */
+  linesNear?: (window?: CullWindow | null) => Lines;
+}
+
+/** What is read-only here is made when first read: drawing needs none of it, and it is dear. */
+export interface TreeProjection extends VisibleTree, Drawing {
+  width: number;
+  height: number;
   /** The width cap in force, else the standard topic width. */
   nodeWidth: number;
+  movedBy: (shift: Point) => Drawing;
   readonly parents: ParentsById;
   /** Before manual offsets. */
   readonly baseRects: RectsById;
   readonly placedRects: RectsById;
-  /** Absent for a sheet that has nothing but a direction. */
+  /** These three are absent for a sheet that has nothing but a direction. */
   readonly nodeMeta?: Record<string, NodeMeta>;
+  readonly layoutEdges?: LayoutEdge[];
+  readonly decorations?: LayoutDecoration[];
 }

@@ -8,14 +8,8 @@ import {
 import { inflateRect } from "../boxes";
 import { connectorCubicToSvg, pointOnCubic } from "../cubic";
 import { moveRect, moveSegments, segmentBox, unionOf } from "../layout/rects";
-import type {
-  BoundaryGeometry,
-  LayoutDecoration,
-  LayoutEdge,
-  NodePosition,
-  SummaryGeometry,
-} from "../layout/types";
-import type { TreeProjection } from "../projection/types";
+import type { NodePosition } from "../layout/types";
+import type { Drawing, TreeProjection } from "../projection/types";
 import { relationArrowheadPath } from "../relations/arrowhead";
 import { placeRelationLabel, relationLabelText } from "../relations/label";
 import { mindmapRelationCubic } from "../relations/route";
@@ -42,21 +36,12 @@ export interface RenderedRelation extends RoutedRelation {
   labelY: number;
 }
 
-interface Shapes {
-  positions: readonly NodePosition[];
-  /** Absent for a sheet whose connectors follow from the boxes alone. */
-  layoutEdges?: readonly LayoutEdge[];
-  decorations?: readonly LayoutDecoration[];
-  boundaries: readonly BoundaryGeometry[];
-  summaries: readonly SummaryGeometry[];
-}
-
 /** Everything that a sheet draws, moved so that none of it lies at negative coordinates. */
-export interface MapCanvas extends Shapes {
+export interface MapCanvas extends Drawing {
   width: number;
   height: number;
   direction: BaseDirection;
-  byId: ReadonlyMap<string, NodePosition>;
+  byId: Pick<ReadonlyMap<string, NodePosition>, "get">;
   relations: readonly RenderedRelation[];
 }
 
@@ -103,35 +88,6 @@ function boundsOf(projection: TreeProjection, relations: readonly RoutedRelation
   ]);
 }
 
-function moveShapes(projection: TreeProjection, by: Point): Shapes {
-  const { positions, layoutEdges, decorations, boundaries, summaries } = projection;
-  if (by.x === 0 && by.y === 0) {
-    return { positions, layoutEdges, decorations, boundaries, summaries };
-  }
-  return {
-    positions: positions.map((at) => ({ ...at, x: at.x + by.x, y: at.y + by.y })),
-    layoutEdges: layoutEdges?.map((edge) => ({
-      ...edge,
-      segments: moveSegments(edge.segments, by),
-    })),
-    decorations: decorations?.map(({ rect, segments, ...decoration }) => ({
-      ...decoration,
-      rect: rect && moveRect(rect, by),
-      segments: moveSegments(segments, by),
-    })),
-    boundaries: boundaries.map(({ rect, titleRect, ...group }) => ({
-      ...group,
-      rect: moveRect(rect, by),
-      titleRect: titleRect && moveRect(titleRect, by),
-    })),
-    summaries: summaries.map(({ braceSegments, boxRect, ...group }) => ({
-      ...group,
-      braceSegments: moveSegments(braceSegments, by),
-      boxRect: moveRect(boxRect, by),
-    })),
-  };
-}
-
 function renderRelation(routed: RoutedRelation, by: Point): RenderedRelation {
   const [cubic = routed.cubic] = moveSegments([routed.cubic], by);
   const middle = pointOnCubic(cubic, 0.5);
@@ -155,9 +111,8 @@ export function buildMapCanvas(
   const routed = routeRelations(projection, relations ?? [], direction);
   const { x, y, width, height } = boundsOf(projection, routed);
   const shift = { x: -x, y: -y };
-  const shapes = moveShapes(projection, shift);
-  const byId = new Map<string, NodePosition>();
-  for (const position of shapes.positions) byId.set(position.node.id, position);
+  const drawing = projection.movedBy(shift);
+  const byId = { get: (id: string) => drawing.positions[drawing.rowOf(id)] };
   const rendered = routed.map((relation) => renderRelation(relation, shift));
-  return { ...shapes, width, height, direction, byId, relations: rendered };
+  return { ...drawing, width, height, direction, byId, relations: rendered };
 }

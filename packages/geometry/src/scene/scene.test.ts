@@ -46,10 +46,10 @@ describe("the canvas", () => {
     const relation = { id: "r", from: "root", to: "a", label: " 因 \n 此 ", curve };
     const canvas = buildMapCanvas(grouped, [relation], "right");
 
-    const corners = (shapes: Pick<typeof canvas, "positions" | "layoutEdges" | "boundaries">) =>
+    const corners = (shapes: Pick<typeof canvas, "positions" | "linesNear" | "boundaries">) =>
       [
         ...shapes.positions,
-        ...(shapes.layoutEdges ?? []).flatMap(({ segments }) => segments.map(segmentBox)),
+        ...(shapes.linesNear?.().edges ?? []).flatMap(({ segments }) => segments.map(segmentBox)),
         ...shapes.boundaries.map(({ rect }) => rect),
       ].map(({ x, y }) => [x, y]);
     const dx = canvas.width - grouped.width;

@@ -2,7 +2,12 @@ import type { GroupRef } from "@velmora/format";
 import { unionRects } from "../boxes";
 import { mindmapConnectorPath } from "../connector";
 import { segmentsToSvg } from "../cubic";
-import type { BoundaryGeometry, LayoutDecoration, SummaryGeometry } from "../layout/types";
+import type {
+  BoundaryGeometry,
+  LayoutDecoration,
+  LayoutEdge,
+  SummaryGeometry,
+} from "../layout/types";
 import type { LayoutRect } from "../shapes";
 import type { MapThemePaint } from "../themePaint";
 import { branchColorOf } from "./branchColors";
@@ -115,15 +120,25 @@ function decorationPath(
   return { d: segmentsToSvg(segments), stroke, strokeWidth: paint.lineWidth + extra };
 }
 
-function decorationPaths(canvas: MapCanvas, paint: MapThemePaint, { window }: VectorView) {
+function decorationPaths(
+  decorations: readonly LayoutDecoration[],
+  canvas: MapCanvas,
+  paint: MapThemePaint,
+  { window }: VectorView,
+) {
   const inView = ({ rect, segments }: LayoutDecoration) =>
     !window ||
     (rect ? rectIntersectsCull(rect, window, 16) : segmentsIntersectCull(segments, window));
-  return (canvas.decorations ?? []).filter(inView).map((one) => decorationPath(one, canvas, paint));
+  return decorations.filter(inView).map((one) => decorationPath(one, canvas, paint));
 }
 
 /** Connectors of one colour and width share a path, so that a large map needs only a few. */
-function connectorPaths(canvas: MapCanvas, paint: MapThemePaint, view: VectorView): VectorPath[] {
+function connectorPaths(
+  edges: readonly LayoutEdge[] | undefined,
+  canvas: MapCanvas,
+  paint: MapThemePaint,
+  view: VectorView,
+): VectorPath[] {
   const { selectedIds, window } = view;
   const byLook = new Map<string, VectorPath>();
   const add = (d: string, parentId: string, childId: string, primary: boolean) => {
@@ -138,8 +153,8 @@ function connectorPaths(canvas: MapCanvas, paint: MapThemePaint, view: VectorVie
     else byLook.set(look, { d, stroke, strokeWidth, strokeDasharray: paint.lineDash });
   };
 
-  if (canvas.layoutEdges?.length) {
-    for (const { segments, parentId, childId, kind, level } of canvas.layoutEdges) {
+  if (edges) {
+    for (const { segments, parentId, childId, kind, level } of edges) {
       if (segments.length === 0 || (window && !segmentsIntersectCull(segments, window))) continue;
       add(segmentsToSvg(segments), parentId, childId, kind === "spine" || level === 1);
     }
@@ -187,10 +202,11 @@ export function vectorPaths(
   view: VectorView = {},
 ): VectorPath[] {
   const relations = canvas.relations.filter((relation) => !isRaised(relation, canvas));
+  const lines = canvas.linesNear?.(view.window);
   const paths: VectorPath[] = [
     ...canvas.boundaries.map((boundary) => boundaryPath(boundary, paint, view)),
-    ...decorationPaths(canvas, paint, view),
-    ...connectorPaths(canvas, paint, view),
+    ...decorationPaths(lines?.decorations ?? [], canvas, paint, view),
+    ...connectorPaths(lines?.edges, canvas, paint, view),
     ...canvas.summaries.map((summary) => bracePath(summary, paint, view)),
     ...relationPaths(relations, paint),
   ];

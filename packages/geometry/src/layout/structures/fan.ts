@@ -1,6 +1,7 @@
 import { type Axes, along, type Box, isHorizontal, pointAt, readingAxes, toBox } from "../axes";
 import {
   boxOutline,
+  copyOutline,
   joinOutlines,
   moveOutline,
   type Outline,
@@ -29,9 +30,8 @@ interface Slot {
 function takeOutline({ cluster, box }: Slot, axes: Axes): Outline | undefined {
   const { outline, structure } = cluster.members[0];
   if (!outline || cluster.runs.length > 0 || structure.flow !== axes.flow) return undefined;
-  cluster.members[0].outline = undefined;
   const turned = axes.order !== readingAxes(axes.flow).order;
-  const own = turned ? { before: outline.after, after: outline.before } : outline;
+  const own = copyOutline(turned ? { before: outline.after, after: outline.before } : outline);
   moveOutline(own, box.u0 + halfAlong(cluster.members[0], axes.flow), 0);
   return own;
 }
@@ -75,13 +75,13 @@ function addBrace(topic: Topic, axes: Axes, spanned: number) {
   const tip = halfAlong(topic, axes.flow) + BUS_DISTANCE - BRACE.depth / 2;
   const half = spanned / 2 + BRACE.overshoot;
   const segments = curlyBrace(axes, tip, tip + BRACE.depth, -half, half);
-  decorate(topic, { kind: "brace", segments, branchRootId: topic.id });
+  decorate(topic, { kind: "brace", segments, branchRootId: topic.node.id });
 }
 
 /** Sets clusters side by side beyond a topic, centred on it. Returns the outline of the whole. */
 export function fanOut(topic: Topic, clusters: Cluster[], kind: FanKind, axes: Axes, gap: Gap) {
   const slots = clusters.map((cluster) => {
-    return { cluster, box: hangCluster(topic, cluster, kind, axes, gap.y), v: 0 };
+    return { cluster, box: hangCluster(cluster, kind, axes, gap.y), v: 0 };
   });
   const outline = pack(slots, axes, gap.y);
   const first = slots[0];

@@ -72,7 +72,7 @@ function growBone(topic: Topic, axes: Axes, length: number) {
   const foot = { u0: -edge - length, u1: -edge, v0: -length * SLANT, v1: 0 };
   occupy(topic, toRect(axes, foot));
   const lead = [pointAt(axes, foot.u0, foot.v0), pointAt(axes, -edge, 0)];
-  topic.link = { kind: "bone", axes, foot: ORIGIN, source: topic, lead };
+  topic.link = { kind: "bone", axes, foot: ORIGIN, lead };
 }
 
 /** The stretch of spine that a cluster shades when seen along the slant of the bones. */
@@ -103,7 +103,7 @@ function setBones(topic: Topic, tail: Side, gap: Gap): number {
     for (const member of cluster.members) {
       if (member.children.length === 0 && !member.standsApart) growBone(member, axes, BARE_BONE);
     }
-    const box = hangCluster(topic, cluster, "bone", axes, gap.y);
+    const box = hangCluster(cluster, "bone", axes, gap.y);
     const shade = shadeOf(cluster, axes, box);
     const rise = cluster.members[0].standsApart ? 2 * RIB - box.u0 : box.u0 < 0 ? RIB - box.u0 : 0;
     const v = Math.max(
@@ -136,8 +136,8 @@ function drawSpine(topic: Topic, tail: Side, lastFoot: number) {
     at(end, 0),
   ];
   const spine = polyline([at(halfAlong(topic, tail), 0), at(end, 0)]);
-  decorate(topic, { kind: "fishbone-spine", segments: spine, branchRootId: topic.id });
-  decorate(topic, { kind: "fishbone-tail", segments: polyline(fin), branchRootId: topic.id });
+  decorate(topic, { kind: "fishbone-spine", segments: spine, branchRootId: topic.node.id });
+  decorate(topic, { kind: "fishbone-tail", segments: polyline(fin), branchRootId: topic.node.id });
 }
 
 export function fishbone(head: "right" | "left"): Structure {
@@ -145,7 +145,7 @@ export function fishbone(head: "right" | "left"): Structure {
   const [above, below] = [bone(tail, "up"), bone(tail, "down")];
   return {
     flow: tail,
-    handDown: (topic) => alternate(topic, above, below),
+    handDown: (branch) => alternate(branch, above, below),
     arrange: (topic, gap) => drawSpine(topic, tail, setBones(topic, tail, gap)),
   };
 }

@@ -1,13 +1,13 @@
 import { clustersOf } from "../stack";
-import type { Structure, Topic } from "../topic";
+import type { Family, Structure } from "../topic";
 import { fan, fanOut } from "./fan";
 
 /**
  * Cuts the children in two where the halves differ least in weight. The right is never empty.
  * Heights play no part, so no branch changes sides when another is folded or a title wraps.
  */
-function halves(topic: Topic) {
-  const clusters = clustersOf(topic);
+function halves<Child extends { weight: number }>(family: Family<Child>) {
+  const clusters = clustersOf(family);
   const weights = clusters.map(({ members }) => members.reduce((sum, m) => sum + m.weight, 0));
   let excess = -weights.reduce((sum, weight) => sum + weight, 0);
   let cut = 0;
@@ -25,8 +25,8 @@ export function mindMap(): Structure {
   return {
     flow: "right",
     twoSided: true,
-    handDown(topic) {
-      const firstLeft = halves(topic).left[0]?.members[0].index ?? topic.children.length;
+    handDown(branch) {
+      const firstLeft = halves(branch).left[0]?.start ?? branch.children.length;
       return (index) => (index < firstLeft ? toRight : toLeft);
     },
     arrange(topic, gap) {

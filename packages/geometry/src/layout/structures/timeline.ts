@@ -22,15 +22,15 @@ const HANG = 32;
  * A milestone sits on the axis. One with a structure of its own hangs beside it instead, since its
  * children might lie where the axis goes on. Here v runs along the axis.
  */
-function seat(topic: Topic, milestone: Topic, axes: Axes) {
+function seat(milestone: Topic, axes: Axes) {
   if (milestone.standsApart) {
-    attach(topic, milestone, "stem", axes);
+    attach(milestone, "stem", axes);
     place(milestone, pointAt(axes, along(milestone, axes.flow) + HANG, 0));
     return;
   }
   const lead = [pointAt(axes, 0, -halfAlong(milestone, axes.order))];
   const arrival = { flow: axes.order, order: axes.order };
-  milestone.link = { kind: "spine", axes: arrival, foot: ORIGIN, source: topic, lead };
+  milestone.link = { kind: "spine", axes: arrival, foot: ORIGIN, lead };
   milestone.summarySide = milestone.structure.flow;
 }
 
@@ -44,7 +44,7 @@ function lineUp(topic: Topic, axes: Axes, gap: Gap) {
     Number.POSITIVE_INFINITY,
   );
   for (const cluster of clustersOf(topic)) {
-    for (const member of cluster.members) seat(topic, member, axes);
+    for (const member of cluster.members) seat(member, axes);
     const whole = stackCluster(cluster, axes, gap.x);
     const [milestone] = cluster.members;
     const plain = cluster.runs.length === 0 && !milestone.standsApart;
@@ -71,7 +71,7 @@ function drawAxis(topic: Topic, axes: Axes) {
   let source = topic;
   for (const milestone of topic.children) {
     if (milestone.link) {
-      milestone.link.source = source;
+      if (source !== topic) milestone.link.sibling = source;
       milestone.link.foot = pointAt(axes, 0, exitOf(source));
     }
     if (!milestone.standsApart) source = milestone;
@@ -87,7 +87,7 @@ function drawAxis(topic: Topic, axes: Axes) {
     ...polyline([at(-halfWidth, tip - length), at(0, tip), at(halfWidth, tip - length)]),
   ];
   // The arrow follows the last milestone when that is moved, but is no part of a group around it.
-  const arrow = { kind: "timeline-axis", segments, branchRootId: topic.id } as const;
+  const arrow = { kind: "timeline-axis", segments, branchRootId: topic.node.id } as const;
   source.decorations = [...source.decorations, arrow];
   occupy(topic, toRect(axes, { u0: -halfWidth, u1: halfWidth, v0: from, v1: tip }));
 }
@@ -100,7 +100,7 @@ export function timeline(flow: "right" | "down"): Structure {
       : [fan(axes.flow), fan(OPPOSITE[axes.flow])];
   return {
     flow,
-    handDown: (topic) => alternate(topic, first, second),
+    handDown: (branch) => alternate(branch, first, second),
     arrange(topic, gap) {
       lineUp(topic, axes, gap);
       drawAxis(topic, axes);

@@ -51,7 +51,7 @@ export function twoSidedTreeChart(): Structure {
   };
   return {
     flow: "down",
-    handDown: (topic) => alternate(topic, lists.right, lists.left),
+    handDown: (branch) => alternate(branch, lists.right, lists.left),
     arrange(topic, gap) {
       const top = topic.height / 2 + gap.y;
       const free = { right: top, left: top };
@@ -59,7 +59,7 @@ export function twoSidedTreeChart(): Structure {
       clustersOf(topic).forEach((cluster, turn) => {
         const side = turn % 2 === 0 ? "right" : "left";
         const axes = readingAxes(side);
-        const box = hangCluster(topic, cluster, "stem", axes, gap.y);
+        const box = hangCluster(cluster, "stem", axes, gap.y);
         const twig = along(portOf(cluster.members[0]), "down");
         const v = Math.max(free[side] - box.v0, lastTwig + STAGGER - twig);
         moveCluster(cluster, pointAt(axes, TWIG - box.u0, v));

@@ -1,17 +1,10 @@
 import { rectCenter } from "../../boxes";
 import type { LayoutRect } from "../../shapes";
 import { type Axes, type Box, pointAt, readingAxes, sizeAlong, toRect } from "../axes";
+import { encloseChildren } from "../enclose";
 import { labelSize } from "../groupFrames";
 import { moveRect, nearestPoint } from "../rects";
-import {
-  decorate,
-  encloseChildren,
-  occupy,
-  ownRect,
-  place,
-  type Structure,
-  type Topic,
-} from "../topic";
+import { decorate, occupy, ownRect, place, type Structure, type Topic } from "../topic";
 
 /** Around a diagram that stands inside a cell, and around the label of a group. */
 const MARGIN = 12;
@@ -103,7 +96,7 @@ function settle(parent: Cell, parentRect: LayoutRect, axes: Axes) {
     decorate(topic, { kind: "table-cell", rect: moveRect(ownRect(rect), content), segments: [] });
     const joint = nearestPoint(parentRect, pointAt(axes, box.u0, (box.v0 + box.v1) / 2));
     const foot = { x: joint.x - origin.x, y: joint.y - origin.y };
-    topic.link = { kind: "cell", axes, foot, source: parent.topic, lead: [] };
+    topic.link = { kind: "cell", axes, foot, lead: [] };
     topic.summarySide = axes.flow;
     topic.inTable = true;
   }
@@ -136,7 +129,12 @@ function tile(header: Topic, axes: Axes) {
   for (const cell of parents) settle(cell, toRect(axes, cell.box), axes);
   for (const { topic } of deepestFirst) if (!topic.standsApart) encloseChildren(topic);
   const frame = { ...ownRect(header), height: header.height + grid.height };
-  decorate(header, { kind: "table-frame", rect: frame, segments: [], branchRootId: header.id });
+  decorate(header, {
+    kind: "table-frame",
+    rect: frame,
+    segments: [],
+    branchRootId: header.node.id,
+  });
 }
 
 /** Cells that tile without gaps under a header, each parent spanning its children. */
