@@ -82,7 +82,7 @@ export class ExportJob {
     const key = `${color} ${formula.width} ${formula.tex}`;
     if (!this.formulaPictures.has(key)) {
       // Wholly transparent pixels are black, and some readers blend that into thin light strokes.
-      const drawing = { ...formulaDrawing(formula, FORMULA_SIZE, color), background: `${color}02` };
+      const drawing = { ...formulaDrawing(formula, FORMULA_SIZE, color), background: `${color}01` };
       const bytes = await rasterise(drawing).catch(() => undefined);
       if (bytes) this.formulaPictures.set(key, { bytes, mimeType: "image/png" });
       else this.omissions.add(LINEAR_FORMULAS);

@@ -30,7 +30,7 @@ img{display:block;width:100%;height:min(16rem,42vh);object-fit:contain}
 h3{font-size:1.05em}ul,ol{padding-left:1.4em}li.done{list-style:"✓ "}li.open{list-style:"□ "}
 code,pre{border-radius:.3em;background:rgba(128,148,138,.18);padding:.1em .3em}pre{white-space:pre-wrap}
 blockquote{padding-left:.7em;border-left:3px solid var(--border)}
-table{width:100%;border-collapse:collapse}th,td{padding:.15em .5em;border:1px solid var(--border)}
+table{width:100%;border-collapse:collapse}th,td{overflow-wrap:break-word;padding:.15em .5em;border:1px solid var(--border)}
 svg{max-width:100%}svg.display{display:block;margin:.3em auto}svg text{font-weight:400}
 aside{display:none;margin-top:1rem;padding:.6rem .9rem;border-radius:.8rem;background:var(--surfaceAlt);font-size:.75rem;line-height:1.6}
 body.notes aside{display:block}
