@@ -122,8 +122,8 @@ export class SlideCanvas {
           text: this.runsOf(linesOf(text), { align: text.look.align }),
           options: {
             valign: "middle",
-            // Only on the side that the text starts from: the rest is slack for a wider font.
-            margin: [0, share === 1 ? across : 0, 0, share === 0 ? across : 0],
+            // In full only on the side that the text starts from: the rest is slack for a wider font.
+            margin: [0, across / (share === 1 ? 1 : 2), 0, across / (share === 0 ? 1 : 2)],
             border: { type: "solid", color: colorOf(table.border), pt: points(zoom) },
             ...(row === 0 && { fill: { color: colorOf(table.headerFill) } }),
           },
