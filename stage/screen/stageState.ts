@@ -14,7 +14,16 @@ import {
 } from "../player/position";
 import type { StageMode } from "../scene/sceneProps";
 import type { StageConfirmRequest } from "../sheets/confirmRequest";
-import type { Draft } from "../studio/drafts";
+
+/** A block's text or, without a block, the scene's speaker notes. */
+export interface DraftTarget {
+  sceneId: string;
+  blockId?: string;
+}
+
+export interface Draft extends DraftTarget {
+  text: string;
+}
 
 export type BusyAction =
   | "command"

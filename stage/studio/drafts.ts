@@ -1,18 +1,8 @@
 import { createSerialQueue, type StageCommand } from "@velmora/format";
 import { getOrCreateStageTextsCell } from "@velmora/storage";
 import type { ConfirmedTextInputHandle } from "@velmora/ui";
-import type { StageState } from "../screen/stageState";
+import type { Draft, DraftTarget, StageState } from "../screen/stageState";
 import { COMMAND_TASK, type StageStore } from "../screen/stageStore";
-
-/** A block's text or, without a block, the scene's speaker notes. */
-export interface DraftTarget {
-  sceneId: string;
-  blockId?: string;
-}
-
-export interface Draft extends DraftTarget {
-  text: string;
-}
 
 type InputRef = { current: ConfirmedTextInputHandle | null };
 
