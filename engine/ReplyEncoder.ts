@@ -1,30 +1,41 @@
 import {
   abridgeReply,
   baseOf,
+  baseOfRestore,
+  type DocumentRecord,
   type EngineReply,
   MAX_ENGINE_MESSAGE_CHARS,
+  narrowJson,
   type ReplyBase,
 } from "@velmora/format";
 import { refuse } from "./documents/refuse";
+
+interface Omissions {
+  /** What a delta reply lacks of a whole one. */
+  leftOut?: readonly object[];
+  /** The records that came with the request. */
+  brought?: readonly DocumentRecord[];
+}
 
 /** Turns replies into texts, leaving out what the host still holds of the reply before. */
 export class ReplyEncoder {
   private last: ReplyBase | undefined;
   private readonly lengths = new WeakMap<object, number>();
 
-  /**
-   * Refuses a reply that would be too long whole, since that is how the next start must send it.
-   * `leftOut` is what a delta reply lacks of a whole one.
-   */
-  encode(reply: EngineReply, baseId: unknown, leftOut: readonly object[] = []): string {
-    const base = this.last?.id === baseId ? this.last : undefined;
+  /** Refuses a reply that would be too long whole, since the next start must carry all of it. */
+  encode(reply: EngineReply, baseId: unknown, { leftOut = [], brought }: Omissions = {}): string {
+    const own = brought && baseOfRestore(reply.id, brought);
+    const base = [own, this.last].find((held) => held && held.id === baseId);
     const { abridged, omitted } = base
       ? abridgeReply(reply, base)
       : { abridged: reply, omitted: [] };
-    const text = JSON.stringify(abridged);
-    const lengthOf = (items: readonly object[]) =>
-      items.reduce((sum, item) => sum + this.lengthOf(item), 0);
-    if (text.length + lengthOf(omitted) + lengthOf(leftOut) > MAX_ENGINE_MESSAGE_CHARS) {
+    const room = [...omitted, leftOut].reduce(
+      (left, items) => left - this.lengthOf(items),
+      MAX_ENGINE_MESSAGE_CHARS,
+    );
+    let text = narrowJson(abridged);
+    if (text.length > room) text = JSON.stringify(abridged);
+    if (text.length > room) {
       refuse(
         "QUOTA_EXCEEDED",
         "内容超出了本机一次能处理的上限，操作未执行。请先精简或删除部分脑图。",
@@ -34,13 +45,22 @@ export class ReplyEncoder {
     return text;
   }
 
-  /** With the comma that follows it in a list. */
-  private lengthOf(item: object): number {
-    let length = this.lengths.get(item);
-    if (length === undefined) {
-      length = JSON.stringify(item).length + 1;
-      this.lengths.set(item, length);
+  /** Measures the topics that the next reply will leave out. */
+  warmUp(): void {
+    this.lengthOf(this.last?.nodes ?? []);
+  }
+
+  /** Each with the comma that follows it in a list. */
+  private lengthOf(items: readonly object[]): number {
+    let sum = 0;
+    for (const item of items) {
+      let length = this.lengths.get(item);
+      if (length === undefined) {
+        length = JSON.stringify(item).length + 1;
+        this.lengths.set(item, length);
+      }
+      sum += length;
     }
-    return length;
+    return sum;
   }
 }

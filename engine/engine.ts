@@ -2,6 +2,7 @@ import {
   createSerialQueue,
   type DocumentRecord,
   ENGINE_PROTOCOL_VERSION,
+  type EngineAction,
   type EngineReply,
   isRecord,
   TessunError,
@@ -75,6 +76,17 @@ function stateOf(
   ];
 }
 
+/** Code is compiled at its first use, so the usual edits are tried on a map that nobody sees. */
+async function rehearse(engine: Engine): Promise<void> {
+  const request = { version: ENGINE_PROTOCOL_VERSION, id: "rehearsal", baseId: "rehearsal" };
+  const send = async (action: EngineAction, payload: object): Promise<EngineReply> =>
+    JSON.parse(await engine.handle({ ...request, action, payload }));
+  const { document } = await send("create", {});
+  const { nodeId } = await send("addChild", { parentId: document?.rootId });
+  for (const title of ["一个主题", "另一个题目"]) await send("setTitle", { nodeId, title });
+  await send("close", {});
+}
+
 /** `onBreakdown` is called, before the refusal, when a failure has left the engine unable to go on. */
 export function createEngine(onBreakdown?: () => void): Engine {
   const library = new Library();
@@ -88,8 +100,11 @@ export function createEngine(onBreakdown?: () => void): Engine {
     }
     const handler = HANDLERS.get(action) ?? refuse("NOT_IMPLEMENTED", "当前版本不支持这项操作。");
     const run = async (): Promise<Outcome> => (await handler.run(library, payload)) ?? {};
-    const encode = ({ nodeId, extras }: Outcome, state: State, leftOut?: object[]) =>
-      encoder.encode({ id: String(id), ok: true, ...state, nodeId, extras }, baseId, leftOut);
+    const encode = ({ nodeId, extras, brought }: Outcome, state: State, leftOut?: object[]) =>
+      encoder.encode({ id: String(id), ok: true, ...state, nodeId, extras }, baseId, {
+        leftOut,
+        brought,
+      });
     if (!handler.changes) return encode(await run(), NO_STATE);
 
     return inTurn(() =>
@@ -99,6 +114,15 @@ export function createEngine(onBreakdown?: () => void): Engine {
         return encode(outcome, ...stateOf(library, outcome, before));
       }),
     );
+  }
+
+  let rehearsal: Promise<void> | undefined;
+  async function warmUp() {
+    if (library.openId === undefined) return;
+    await library.atomically(async () => library.warmUp());
+    encoder.warmUp();
+    rehearsal ??= rehearse(createEngine());
+    await rehearsal;
   }
 
   return {
@@ -112,6 +136,6 @@ export function createEngine(onBreakdown?: () => void): Engine {
       });
     },
     // Whatever goes wrong here goes wrong again in that edit, which reports it.
-    warmUp: () => inTurn(() => library.atomically(async () => library.warmUp())).catch(() => {}),
+    warmUp: () => inTurn(warmUp).catch(() => {}),
   };
 }

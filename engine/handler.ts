@@ -1,4 +1,4 @@
-import type { EngineAction, EngineActions, EnginePayload } from "@velmora/format";
+import type { DocumentRecord, EngineAction, EngineActions, EnginePayload } from "@velmora/format";
 import * as v from "valibot";
 import { editSheet } from "./documents/editing/edit";
 import type { SheetEditor } from "./documents/editing/SheetEditor";
@@ -11,6 +11,8 @@ export interface Outcome {
   extras?: object;
   /** "delta" answers with the changed records only, "light" with none and no document. */
   replyForm?: "delta" | "light";
+  /** The records that came with the request, which the host need not be sent again. */
+  brought?: readonly DocumentRecord[];
 }
 
 // biome-ignore lint/suspicious/noConfusingVoidType: most handlers have nothing to return.

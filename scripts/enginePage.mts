@@ -74,6 +74,13 @@ const deferredModules: Plugin = {
   },
 };
 
+/** The bundler spares regular expressions. One wide character doubles the page's size in memory. */
+const escapeToAscii = (script: string) =>
+  script.replace(
+    /[\x80-\uffff]/g,
+    (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, "0")}`,
+  );
+
 export async function buildEnginePage(): Promise<string> {
   const bundled = await bundle({
     entryPoints: ["engine/page.ts"],
@@ -82,7 +89,7 @@ export async function buildEnginePage(): Promise<string> {
     plugins: [packedFiles, deferredModules],
   });
   // Either sequence would change where the HTML parser thinks the script ends.
-  const script = bundled.replace(/<(\/script|!--)/gi, "\\x3C$1");
+  const script = escapeToAscii(bundled).replace(/<(\/script|!--)/gi, "\\x3C$1");
   const guard = await bundle({ entryPoints: ["engine/pageGuard.ts"], target: "chrome51" });
 
   return [

@@ -1,5 +1,6 @@
 import {
   baseOf,
+  baseOfRestore,
   ENGINE_PROTOCOL_VERSION,
   type EngineAction,
   type EnginePayload,
@@ -8,6 +9,7 @@ import {
   expandReply,
   isRecord,
   MAX_ENGINE_MESSAGE_CHARS,
+  narrowJson,
   parseJson,
   type ReplyBase,
   readReply,
@@ -111,7 +113,8 @@ export class EngineBridge {
 
     this.requestSequence += 1;
     const id = `${this.engineGeneration}:${this.requestSequence}`;
-    const { base } = this;
+    const records = action === "restore" && "records" in payload && payload.records;
+    const base = Array.isArray(records) ? baseOfRestore(id, records) : this.base;
     const request: EngineRequest<Action> = {
       version: ENGINE_PROTOCOL_VERSION,
       id,
@@ -120,7 +123,7 @@ export class EngineBridge {
       baseId: base?.id,
     };
 
-    const script = `window.nativeEngineRequest(${JSON.stringify(request)}); true;`;
+    const script = `window.nativeEngineRequest(${narrowJson(request)}); true;`;
     const patience = this.patience.get(action) ?? 1;
     const allowedMs = patience * Math.max(timeoutMs, script.length / SLOWEST_CHARS_PER_MS);
 

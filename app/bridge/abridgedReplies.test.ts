@@ -61,6 +61,25 @@ test("an edit's reply carries neither the other maps nor the other topics", asyn
   expect(sent.document.nodes).toEqual([[0, 2], client.topic("丁"), [3, 4]]);
 });
 
+test("a start gets none of its records back, and the first edit none of the other topics", async () => {
+  const { page, client } = await connect();
+  const { id, rootId, nodes } = client.document;
+  const broken = { id: "broken", title: "坏", snapshot: "AAAA", updatedAt: 5 };
+  const records = [broken, ...(await client.run("snapshot", {})).records];
+  const sent = () => JSON.parse(page.texts.at(-1) ?? "");
+
+  page.engine = createEngine();
+  const restored = await client.run("restore", { records });
+  expect(restored).toMatchObject({ records, extras: { unreadableIds: ["broken"] } });
+  expect(sent().records).toEqual([[0, 2]]);
+
+  await client.run("open", { id });
+  await page.engine.warmUp();
+  expect(await client.run("snapshot", {})).toMatchObject({ records, document: { canUndo: false } });
+  await client.run("setTitle", { nodeId: rootId, title: "丁" });
+  expect(sent().document.nodes).toEqual([client.topic("丁"), [1, nodes.length]]);
+});
+
 test.each([1, 2, 3])("random edits arrive as a fresh engine shows them, seed %i", async (seed) => {
   const { client } = await connect();
   const random = seededRandom(seed);

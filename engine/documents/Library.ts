@@ -10,7 +10,7 @@ import type { PeerID } from "loro-crdt";
 import type { DocumentContent, Sheet } from "./content";
 import { checkReceived } from "./crdt/intake";
 import { Replica } from "./crdt/Replica";
-import { readContent } from "./crdt/readContent";
+import { readContent, resumeContent } from "./crdt/readContent";
 import { comesTooEarly, decodeBlob } from "./crdt/versions";
 import { writeDocument } from "./crdt/writeDocument";
 import { emptyHistory, type History } from "./editing/history";
@@ -55,7 +55,7 @@ function describeFault(failure: unknown): string {
 function readEntry(record: DocumentRecord): Entry {
   let replica: Replica | undefined;
   try {
-    replica = Replica.load([decodeBlob(record.snapshot)]);
+    replica = Replica.loadMirrored(decodeBlob(record.snapshot));
     return readableEntry(record, readContent(replica));
   } catch (failure) {
     return { record, fault: describeFault(failure) };
@@ -205,19 +205,22 @@ export class Library {
 
   /** The document's CRDT, valid until the action ends. Call `save` after writing to it. */
   replica(id: string): Replica {
-    const { snapshot } = this.get(id).record;
+    const { record, content } = this.get(id);
+    const { snapshot } = record;
     const loaded = this.loaded.get(id);
     if (loaded?.snapshot === snapshot) return loaded.replica;
     this.unload(id);
-    const replica = Replica.load([decodeBlob(snapshot)]);
+    const [bytes, isOpen] = [decodeBlob(snapshot), id === this.openId];
+    const replica = isOpen ? Replica.loadMirrored(bytes) : Replica.load([bytes]);
     this.loaded.set(id, { replica, snapshot, revision: replica.revision });
+    if (isOpen) resumeContent(replica, content);
     return replica;
   }
 
-  /** Loads the open document's replica and fills its mirror, unless that has happened. */
+  /** Gets the open document's replica ready for an edit, unless that has happened. */
   warmUp(): void {
     const id = this.openId;
-    if (id !== undefined && !this.loaded.has(id)) readContent(this.replica(id));
+    if (id !== undefined && !this.loaded.has(id)) this.replica(id).warmUp();
   }
 
   /** Takes in updates or snapshots of the document's history. */

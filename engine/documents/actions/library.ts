@@ -37,7 +37,7 @@ export const libraryActions = {
     { records: v.array(DocumentRecordSchema), rejectUnreadable: flag },
     (library, { records, rejectUnreadable }) => {
       const unreadableIds = library.restore(records, rejectUnreadable);
-      return { extras: unreadableIds.length > 0 ? { unreadableIds } : {} };
+      return { extras: unreadableIds.length > 0 ? { unreadableIds } : {}, brought: records };
     },
   ),
 

@@ -37,6 +37,25 @@ const POSITION_JITTER = 3;
 
 const treeParent = (parent: Key) => (parent === META ? undefined : parent);
 
+type StoredFields = Record<string, unknown>;
+
+/** An item as Loro gives it in plain data. */
+interface StoredItem {
+  id: ItemKey;
+  meta: StoredFields;
+  children: StoredItem[];
+}
+
+function decodeFields(stored: StoredFields): Fields {
+  const fields: [name: string, value: unknown][] = [];
+  for (const name of Object.keys(stored)) {
+    const text = stored[name];
+    if (typeof text !== "string" || text === "") continue;
+    fields.push([name, isTextField(name) ? text : parseJson(text)]);
+  }
+  return Object.fromEntries(fields);
+}
+
 /**
  * One Loro document, seen as a tree of items with fields. What has been read is mirrored in plain
  * data, and a write or a merge drops only the part of the mirror that it touches.
@@ -67,6 +86,19 @@ export class Replica {
     }
   }
 
+  /** Loads a snapshot that will be read throughout, which in one go takes a third of the time. */
+  static loadMirrored(snapshot: Uint8Array): Replica {
+    const replica = Replica.load([snapshot]);
+    try {
+      replica.mirrorAll();
+      return replica;
+    } catch {
+      // The damage may lie in a deleted branch, where reading item by item never gets.
+      replica.free();
+      return Replica.load([snapshot]);
+    }
+  }
+
   /** Grows with every local write and every merge that brings something. */
   get revision(): number {
     return this.doc.opCount() + this.doc.getPendingTxnLength();
@@ -76,13 +108,7 @@ export class Replica {
   fields(key: Key): Fields {
     let fields = this.mirroredFields.get(key);
     if (!fields) {
-      const stored: Record<string, unknown> = this.withMap(key, (map) => map.toJSON());
-      fields = Object.fromEntries(
-        Object.entries(stored).flatMap(([name, text]) => {
-          if (typeof text !== "string" || text === "") return [];
-          return [[name, isTextField(name) ? text : parseJson(text)]];
-        }),
-      );
+      fields = decodeFields(this.withMap(key, (map) => map.toJSON()));
       this.mirroredFields.set(key, fields);
     }
     return fields;
@@ -171,6 +197,12 @@ export class Replica {
     });
   }
 
+  /** Loro decodes its tree at the first look into it, and its first snapshot is the dearest. */
+  warmUp(): void {
+    for (const sheet of this.children(META)) this.parent(sheet);
+    this.doc.export({ mode: "snapshot" });
+  }
+
   commit(): void {
     this.doc.commit();
     this.unshared.clear();
@@ -205,6 +237,17 @@ export class Replica {
     ]);
     const version = this.doc.oplogVersion();
     if (awaited.some(([peer, { end }]) => (version.get(peer) ?? 0) < end)) refuseGap();
+  }
+
+  private mirrorAll(): void {
+    const items: StoredItem[] = this.doc.toJSON()[TREE];
+    const keysOf = (siblings: StoredItem[]) => siblings.map(({ id }) => id);
+    this.mirroredChildren.set(META, keysOf(items));
+    for (const { id, meta, children } of items) {
+      this.mirroredFields.set(id, decodeFields(meta));
+      this.mirroredChildren.set(id, keysOf(children));
+      for (const child of children) items.push(child);
+    }
   }
 
   private dropChanged({ events }: LoroEventBatch): void {

@@ -28,13 +28,16 @@ export function sameValue(a: unknown, b: unknown): boolean {
   return a === b || canonicalJson(a) === canonicalJson(b);
 }
 
-/** Fields are never changed in place, so what is derived from them can be kept. */
-export function cached<T>(derive: (fields: Fields) => T): (fields: Fields) => T {
+/**
+ * Fields are never changed in place, so what is derived from them can be kept. A caller that has
+ * the result already, from equal fields, hands it in as `known`.
+ */
+export function cached<T>(derive: (fields: Fields) => T): (fields: Fields, known?: T) => T {
   const results = new WeakMap<Fields, T>();
-  return (fields) => {
+  return (fields, known) => {
     let result = results.get(fields);
     if (result === undefined) {
-      result = derive(fields);
+      result = known ?? derive(fields);
       results.set(fields, result);
     }
     return result;

@@ -55,6 +55,8 @@ function readAssetIds(fields: Fields): string[] | undefined {
 /** A field that breaks its rule counts as absent: another device may have written anything. */
 export function readTopicData(fields: Fields): TopicData {
   const topic: TopicData = { title: textOf(fields.title) };
+  // Most topics have a title and nothing else.
+  if (Object.keys(fields).every((name) => name === "id" || name === "title")) return topic;
   if (fields.note !== undefined || fields.noteFormat !== undefined) {
     const format = fields.noteFormat === "markdown" ? "markdown" : "plain";
     topic.note = { format, text: textOf(fields.note) };

@@ -11,7 +11,7 @@ import { refuse } from "../refuse";
 import { readTheme } from "../theme";
 import { type Fields, gather, REMOVED, textOf } from "./fields";
 import { type ItemKey, META, type Replica } from "./Replica";
-import { distinctId, isSheetShown, readSheet } from "./readSheet";
+import { distinctId, isSheetShown, readSheet, topicDataOf } from "./readSheet";
 
 export function checkFormatVersion(version: unknown): void {
   if (isSupportedFormatVersion(version)) return;
@@ -41,13 +41,22 @@ function shownSheetKeys(replica: Replica): ItemKey[] {
 function readAssets(meta: Fields, sheets: Sheet[]): PortableAsset[] {
   const ids = new Set<string>();
   for (const { topics } of sheets) {
-    for (const { data } of topics.values()) for (const id of data.assetIds ?? []) ids.add(id);
+    for (const { data } of topics.values()) {
+      if (data.assetIds) for (const id of data.assetIds) ids.add(id);
+    }
   }
   return [...ids].map((id) => {
     const details = meta[`asset:${id}`];
     const asset = v.safeParse(PortableAssetSchema, { ...(isRecord(details) && details), id });
     return asset.success ? asset.output : { id, mimeType: "image/png" };
   });
+}
+
+/** Has the replica go on with the objects that were read from its snapshot before. */
+export function resumeContent(replica: Replica, { sheets }: DocumentContent): void {
+  for (const { topics } of sheets) {
+    for (const { key, data } of topics.values()) topicDataOf(replica.fields(key), data);
+  }
 }
 
 export function readContent(replica: Replica): DocumentContent {

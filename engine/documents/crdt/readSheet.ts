@@ -33,24 +33,30 @@ function readTopics(replica: Replica, rootKey: ItemKey, namedIds: ReadonlySet<st
   const hidden = new Map<string, { key: ItemKey; parent: Topic }>();
   const revived: ItemKey[] = [];
 
-  const add = (key: ItemKey, parent?: Topic): Topic => {
-    const fields = replica.fields(key);
+  const add = (key: ItemKey, fields: Fields, parent?: Topic): Topic => {
     const id = distinctId(fields, key, topics);
     const order = parent?.children.length ?? 0;
     const topic: Topic = { key, id, parent, order, children: [], data: topicDataOf(fields) };
     if (WITHDRAWN in fields) revived.push(key);
     parent?.children.push(topic);
     topics.set(id, topic);
-    for (const child of [...replica.children(key)].reverse()) waiting.push([child, topic]);
+    const keys = replica.children(key);
+    if (keys.length > 0) path.push({ parent: topic, keys, next: 0 });
     return topic;
   };
 
-  const waiting: [ItemKey, Topic][] = [];
-  const root = add(rootKey);
-  for (let next = waiting.pop(); next; next = waiting.pop()) {
-    const [key, parent] = next;
+  /** The topics whose children are being read. A tree may be too deep for recursion. */
+  const path: { parent: Topic; keys: readonly ItemKey[]; next: number }[] = [];
+  const root = add(rootKey, replica.fields(rootKey));
+  for (let level = path.at(-1); level; level = path.at(-1)) {
+    const { parent, keys } = level;
+    const key = keys[level.next++];
+    if (!key) {
+      path.pop();
+      continue;
+    }
     const fields = replica.fields(key);
-    if (stands(fields) || isNeeded(replica, key, namedIds)) add(key, parent);
+    if (stands(fields) || isNeeded(replica, key, namedIds)) add(key, fields, parent);
     else hidden.set(textOf(fields.id), { key, parent });
   }
   return { root, topics, hidden, revived };

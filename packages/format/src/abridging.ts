@@ -4,6 +4,7 @@ import type { DocumentNode } from "./document";
 import { isRecord } from "./guards";
 import type { EngineReply } from "./protocol";
 import type { DocumentRecord, DocumentSummary } from "./records";
+import { sharedEnds } from "./sharedEnds";
 
 /** The long lists of a reply that both ends hold. */
 export interface ReplyBase {
@@ -23,39 +24,50 @@ export function baseOf(reply: EngineReply): ReplyBase | undefined {
   return { id, records, summaries, nodes: document?.nodes ?? [] };
 }
 
+/** A restore is answered with the records that it brought, so it can be its own base. */
+export function baseOfRestore(id: string, records: readonly DocumentRecord[]): ReplyBase {
+  return { id, records, summaries: [], nodes: [] };
+}
+
 /** Items count as known by their identity, so they must never be changed in place. */
-function abridgeList<T>(list: readonly T[], known: readonly T[], omitted: T[]): (T | Run)[] {
-  const parts: (T | Run)[] = [];
-  let places: Map<T, number> | undefined;
+function abridgeList<T>(list: readonly T[], known: readonly T[]): (T | Run)[] {
+  const { head, tail } = sharedEnds(list, known);
+  const tailStart = known.length - tail;
+  const places = new Map(known.slice(head, tailStart).map((item, i) => [item, head + i]));
+  const parts: (T | Run)[] = head > 0 ? [[0, head]] : [];
   let run: Run | undefined;
-  for (const item of list) {
+  for (const item of list.slice(head, list.length - tail)) {
     if (run && known[run[1]] === item) run[1]++;
     else {
-      places ??= new Map(known.map((one, index) => [one, index]));
       const start = places.get(item);
       run = start === undefined ? undefined : [start, start + 1];
       parts.push(run ?? item);
     }
-    if (run) omitted.push(item);
   }
+  if (tail > 0) parts.push([tailStart, known.length]);
   return parts;
 }
 
-/** What to send in place of the reply, and the items that it leaves out. */
+/** What to send in place of the reply, and the stretches of the base's lists that it leaves out. */
 export function abridgeReply(reply: EngineReply, base: ReplyBase) {
   const { records, summaries, document } = reply;
-  const omitted: object[] = [];
+  const omitted: object[][] = [];
+  const abridge = <T extends object>(list: readonly T[], known: readonly T[]) => {
+    const parts = abridgeList(list, known);
+    for (const part of parts) if (Array.isArray(part)) omitted.push(known.slice(part[0], part[1]));
+    return parts;
+  };
   const abridged = {
     ...reply,
-    records: abridgeList(records, base.records, omitted),
-    summaries: summaries && abridgeList(summaries, base.summaries, omitted),
-    document: document && { ...document, nodes: abridgeList(document.nodes, base.nodes, omitted) },
+    records: abridge(records, base.records),
+    summaries: summaries && abridge(summaries, base.summaries),
+    document: document && { ...document, nodes: abridge(document.nodes, base.nodes) },
   };
   return { abridged, omitted };
 }
 
 function expandList(parts: unknown, known: readonly object[]): unknown {
-  if (!Array.isArray(parts)) return parts;
+  if (!Array.isArray(parts) || !parts.some(Array.isArray)) return parts;
   return parts.flatMap((part) => (Array.isArray(part) ? known.slice(part[0], part[1]) : part));
 }
 

@@ -24,7 +24,21 @@ function paddingOf(base64: string): number {
   return base64.endsWith("=") ? 1 : 0;
 }
 
+/** Recent web views have this built in, and every start decodes the engine and each snapshot. */
+function builtInFromBase64(base64: string): Uint8Array<ArrayBuffer> | undefined {
+  if (!("fromBase64" in Uint8Array && typeof Uint8Array.fromBase64 === "function"))
+    return undefined;
+  try {
+    const bytes = Uint8Array.fromBase64(base64, { lastChunkHandling: "strict" });
+    return bytes.length > 0 ? bytes : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
 export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
+  const decoded = builtInFromBase64(text);
+  if (decoded) return decoded;
   const base64 = stripWhitespace(text);
   if (base64.length === 0 || base64.length % 4 !== 0) throw new Error("无效的 Base64 字节序列。");
 

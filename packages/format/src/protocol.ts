@@ -30,7 +30,10 @@ export interface EngineRequest<Action extends EngineAction = EngineAction> {
   id: string;
   action: Action;
   payload: EnginePayload<Action>;
-  /** An earlier reply that the host still holds, against which this one may be abridged. */
+  /**
+   * An earlier reply that the host still holds, against which this one may be abridged. A restore
+   * may give its own id, which stands for the records that it brings.
+   */
   baseId?: string;
 }
 

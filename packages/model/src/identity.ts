@@ -1,4 +1,4 @@
-import { type DocumentGroups, type EngineDocument, isRecord } from "@velmora/format";
+import { type DocumentGroups, type EngineDocument, isRecord, sharedEnds } from "@velmora/format";
 
 /** Equality of plain data, where a member that is undefined counts as absent. */
 function sameValue(a: unknown, b: unknown): boolean {
@@ -23,16 +23,19 @@ export function keepItemIdentity<T extends { id: string }>(
   next: T[],
 ): T[] {
   if (!previous) return next;
+  const { head, tail } = sharedEnds(previous, next);
+  const before = previous.slice(head, previous.length - tail);
   let byId: Map<string, T> | undefined;
   const predecessor = ({ id }: T, index: number) => {
-    if (previous[index]?.id === id) return previous[index];
-    byId ??= new Map(previous.map((item) => [item.id, item]));
+    if (before[index]?.id === id) return before[index];
+    byId ??= new Map(before.map((item) => [item.id, item]));
     return byId.get(id);
   };
-  const kept = next.map((item, index) => keepIdentity(predecessor(item, index), item));
-  const unchanged =
-    kept.length === previous.length && kept.every((item, i) => item === previous[i]);
-  return unchanged ? previous : kept;
+  const kept = next
+    .slice(head, next.length - tail)
+    .map((item, index) => keepIdentity(predecessor(item, index), item));
+  const unchanged = kept.length === before.length && kept.every((item, i) => item === before[i]);
+  return unchanged ? previous : next.slice(0, head).concat(kept, next.slice(next.length - tail));
 }
 
 function keepGroupIdentity(previous: DocumentGroups | undefined, next: DocumentGroups) {
@@ -49,9 +52,10 @@ export function keepDocumentIdentity(
   next: EngineDocument,
 ): EngineDocument {
   if (previous?.id !== next.id) return next;
-  return keepIdentity(previous, {
+  const nodes = keepItemIdentity(previous.nodes, next.nodes);
+  return keepIdentity(nodes === previous.nodes ? previous : undefined, {
     ...next,
-    nodes: keepItemIdentity(previous.nodes, next.nodes),
+    nodes,
     relations: next.relations && keepItemIdentity(previous.relations, next.relations),
     groups: next.groups && keepGroupIdentity(previous.groups, next.groups),
     sheets: keepItemIdentity(previous.sheets, next.sheets),

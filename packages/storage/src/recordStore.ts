@@ -2,6 +2,7 @@ import {
   createSerialQueue,
   type DocumentRecord,
   DocumentRecordSchema,
+  narrowJson,
   parseJson,
   recordEquals,
 } from "@velmora/format";
@@ -73,7 +74,7 @@ export function persistRecords(
     // A write that reports failure may have landed all the same.
     for (const { id } of changed) stored.set(id, undefined);
     await keyValueStore.setItems([
-      ...changed.map((record) => [RECORD_PREFIX + record.id, JSON.stringify(record)] as const),
+      ...changed.map((record) => [RECORD_PREFIX + record.id, narrowJson(record)] as const),
       [INDEX_KEY, JSON.stringify(index)],
     ]);
     for (const record of changed) stored.set(record.id, record);

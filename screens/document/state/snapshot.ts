@@ -66,9 +66,11 @@ function remembering<Args extends unknown[], Result>(compute: (...args: Args) =>
 
 /** Each editor has its own, so that what did not change keeps its identity and the views stay still. */
 export function createSnapshotMaker() {
-  const indexOf = remembering(
-    (nodes: DocumentNode[]) => new Map(nodes.map((node) => [node.id, node])),
-  );
+  const indexOf = remembering((nodes: DocumentNode[]) => {
+    const byId = new Map<string, DocumentNode>();
+    for (const node of nodes) byId.set(node.id, node);
+    return byId;
+  });
   const branchOf = remembering(narrowToBranch);
   const matchesOf = remembering(findNodes);
   const idsOf = remembering((nodes: DocumentNode[]) => new Set(nodes.map(({ id }) => id)));

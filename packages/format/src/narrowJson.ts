@@ -1,0 +1,30 @@
+import { isRecord } from "./guards";
+
+/** What is longer or lies deeper is written as it is: escaping it would cost more than it saves. */
+const MAX_ESCAPED_CHARS = 1000;
+const MAX_ESCAPED_ITEMS = 300;
+const MAX_ESCAPED_DEPTH = 6;
+
+const escapeUnit = (unit: string) =>
+  unit < "\x7f" ? unit : `\\u${unit.charCodeAt(0).toString(16).padStart(4, "0")}`;
+
+// Put together anew, since what `replace` makes of a wide text stays wide in memory.
+const quote = (text: string) => JSON.stringify(text).split("").map(escapeUnit).join("");
+
+/**
+ * The JSON of plain data, with its short texts escaped to ASCII. One Chinese title beside a snapshot
+ * would otherwise make its megabytes take two bytes a character, in every copy on their way to the disk.
+ */
+export function narrowJson(value: unknown, depth = 0): string {
+  if (typeof value === "string" && value.length <= MAX_ESCAPED_CHARS) return quote(value);
+  if (depth < MAX_ESCAPED_DEPTH) {
+    if (Array.isArray(value) && value.length <= MAX_ESCAPED_ITEMS) {
+      return `[${Array.from(value, (item) => narrowJson(item ?? null, depth + 1)).join()}]`;
+    }
+    if (isRecord(value)) {
+      const members = Object.entries(value).filter(([, member]) => member !== undefined);
+      return `{${members.map(([name, member]) => `${quote(name)}:${narrowJson(member, depth + 1)}`).join()}}`;
+    }
+  }
+  return JSON.stringify(value);
+}
