@@ -60,15 +60,16 @@ export function sourceTextOf(block: DraftBlock, source: StageSource): string | u
 export const digestOf = (text: string) => sha256Hex(utf8Bytes(text)).slice(0, 16);
 
 /** A block that says what its topic says follows it. Any other wording is the author's. */
-export function reword(stored: DraftBlock, text: string, source: StageSource): DraftBlock {
-  if (stored.maxLines && text === stored.text) return stored;
-  const block = { ...stored, maxLines: undefined };
+export function reword(block: DraftBlock, text: string, source: StageSource): DraftBlock {
+  if (block.maxLines && !block.rewrittenFrom && text === block.text) return block;
   if (!followsText(block)) return { ...block, text };
   const sourceText = sourceTextOf(block, source);
   if (sourceText === undefined) {
     return { ...block, text, rewrittenFrom: block.rewrittenFrom ?? digestOf(block.text) };
   }
-  return { ...block, text, rewrittenFrom: text === sourceText ? undefined : digestOf(sourceText) };
+  return text === sourceText
+    ? { ...block, text, rewrittenFrom: undefined, maxLines: undefined }
+    : { ...block, text, rewrittenFrom: digestOf(sourceText) };
 }
 
 export function detach(block: DraftBlock): DraftBlock {

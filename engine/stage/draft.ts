@@ -45,7 +45,7 @@ const BlockSchema = v.object({
   bindingField: orAbsent(v.picklist(["title", "body", "image"])),
   /** The digest of the topic's text when the author rewrote it. Absent while the block follows. */
   rewrittenFrom: OptionalText,
-  /** The block follows its topic, but shows only as much of the text as fits into so many lines. */
+  /** The block stands for only as much of its topic's text as fits into so many lines. */
   maxLines: orAbsent(v.pipe(v.number(), v.integer(), v.minValue(1))),
   /** The topic that a detached block came from. Its privacy still holds. */
   originNodeId: OptionalText,

@@ -72,3 +72,16 @@ export function excerptOf(whole: string, lines: number, field: Field): string {
   }
   return excerpt || beginningOf(text, Math.min(GIST_LENGTH, lines * LINE_WIDTH - 1), field);
 }
+
+/** The whole text, with the author's wording in the place of its excerpt. */
+export function withExcerptAs(wording: string, whole: string, lines: number, field: Field): string {
+  const excerpt = excerptOf(whole, lines, field) || whole;
+  if (wording === excerpt) return whole;
+  if (excerpt === whole) return wording;
+  const shown = excerpt.replace(/…$/, "");
+  const start = whole.indexOf(shown);
+  if (start < 0) return `${wording}\n${whole}`;
+  return (
+    (shown === excerpt ? wording : wording.replace(/…$/, "")) + whole.slice(start + shown.length)
+  );
+}

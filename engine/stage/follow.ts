@@ -1,4 +1,4 @@
-import { findMarkdownSpans, stripInlineMarkdownText } from "@velmora/markdown";
+import { titleInOneLine } from "@velmora/markdown";
 import { followsText, sourceTextOf, topicOf } from "./blocks";
 import type { Draft, DraftBlock, DraftScene } from "./draft";
 import { excerptOf } from "./excerpt";
@@ -16,7 +16,7 @@ function followBlock(block: DraftBlock, source: StageSource): DraftBlock {
       : { ...block, assetId: first };
   }
   const text = sourceTextOf(block, source) ?? block.text;
-  if (block.maxLines) {
+  if (block.maxLines && !block.rewrittenFrom) {
     return { ...block, text: excerptOf(text, block.maxLines, block.bindingField) || text };
   }
   if (text === block.text)
@@ -49,12 +49,7 @@ function followPrivacy(scene: DraftScene, source: StageSource): DraftScene {
 /** A chapter has no mark for a missing source, so it leaves with its topic, private or deleted. */
 function followChapter({ chapter, chapterNodeId }: DraftScene, source: StageSource): string {
   if (!chapterNodeId) return chapter;
-  const title = source.topics.get(chapterNodeId)?.title ?? "";
-  // The label is plain text, and better absent than LaTeX.
-  const needsTypesetting = findMarkdownSpans(title, "title").some(
-    ({ kind, start, end }) => kind !== "mark" && /[\\^_{]/.test(title.slice(start, end)),
-  );
-  return needsTypesetting ? "" : stripInlineMarkdownText(title);
+  return titleInOneLine(source.topics.get(chapterNodeId)?.title ?? "");
 }
 
 function followScene(stored: DraftScene, source: StageSource): DraftScene {

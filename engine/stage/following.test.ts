@@ -187,3 +187,12 @@ test.each(["2*3*4=24", "# 注释", "1. 路径 C:\\Users\\*.txt", "\\\\server\\sh
     expect(await talk.outgoing()).toContain(title);
   },
 );
+
+test("a chapter's formula is said in one line, and the audience gets no text that is not shown", async () => {
+  const talk = await planStage();
+  await retitle(talk, "计划", "质能 $E=mc^2$");
+  expect(talk.scene("设计").chapter).toBe("质能 E = mc²");
+  await talk.apply({ type: "block.setText", ...talk.at("设计", "草图"), text: "略" });
+  await retitle(talk, "草图", "底稿");
+  expect(await talk.outgoing()).not.toContain("底稿");
+});

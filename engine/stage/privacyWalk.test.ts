@@ -140,6 +140,7 @@ test.each(SEEDS)("no order of steps lets private text out (seed %i)", async (see
     await reader.pullFrom(talk.engine);
     const outgoing = await (await stageOf(reader, talk.stage.serialized)).outgoing({
       withNotes: true,
+      withArchives: trail.length % 20 === 0,
     });
     const leaked = originals.filter(
       ({ id, title }) => witness.isSecret(id) && outgoing.includes(title),

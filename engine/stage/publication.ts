@@ -11,6 +11,9 @@ import type { Draft } from "./draft";
 import { hiddenSlideIdsOf } from "./routes";
 import type { StageView } from "./view";
 
+/** Without the topic's text that the block does not show. */
+const asShown = ({ sourceText: _source, writeBackText: _whole, ...block }: StageBlock) => block;
+
 /** The presentation as it may leave the device. Hidden slides are the presenter's, as the notes are. */
 export function outgoingStage(
   view: StageView,
@@ -21,7 +24,7 @@ export function outgoingStage(
   const hidden = hiddenSlideIdsOf(draft);
   const scenes = view.scenes
     .filter(({ id }) => !hidden.has(id))
-    .map((scene) => ({ ...scene, speakerNotes: "" }));
+    .map((scene) => ({ ...scene, speakerNotes: "", blocks: scene.blocks.map(asShown) }));
   return playableStage({ ...view, scenes });
 }
 

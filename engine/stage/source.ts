@@ -1,9 +1,12 @@
 import type { DocumentNode, DocumentRelation, EngineDocument } from "@velmora/format";
+import { plainNoteAsMarkdown } from "./wording";
 
 export interface Topic {
   id: string;
   title: string;
+  /** As Markdown, also when the map holds it as plain text. */
   note: string;
+  isNotePlain: boolean;
   privateNote: string;
   assetIds: string[];
   children: Topic[];
@@ -50,7 +53,16 @@ export function readSource(sheet: SourceSheet, departedPrivateIds: Iterable<stri
     if (node.stageVisibility === "private" || privateIds.has(parentId)) {
       privateIds.add(id);
     } else {
-      const topic = { id, title, note, privateNote: stagePrivateNote, assetIds, children: [] };
+      const isNotePlain = node.noteFormat !== "markdown";
+      const topic = {
+        id,
+        title,
+        note: isNotePlain ? plainNoteAsMarkdown(note) : note,
+        isNotePlain,
+        privateNote: stagePrivateNote,
+        assetIds,
+        children: [],
+      };
       topics.get(parentId)?.children.push(topic);
       topics.set(id, topic);
     }

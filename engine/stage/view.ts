@@ -6,14 +6,15 @@ import {
   type StageRelation,
   type StageScene,
 } from "@velmora/format";
-import { stripInlineMarkdownText } from "@velmora/markdown";
+import { stripInlineMarkdownText, titleInOneLine } from "@velmora/markdown";
 import { digestOf, followsText, sourceTextOf, topicOf } from "./blocks";
 import type { Draft, DraftBlock, DraftScene } from "./draft";
+import { withExcerptAs } from "./excerpt";
 import { overflows } from "./fill";
 import { mapSceneLists } from "./routes";
 import { sideBlocksOf } from "./scenes";
 import type { StageSource } from "./source";
-import { titleAsMarkdown } from "./wording";
+import { titleAsMarkdown, withoutEscapes } from "./wording";
 
 /** The presentation as its author sees it. */
 export type StageView = Required<
@@ -37,6 +38,17 @@ function viewBlock(block: DraftBlock, source: StageSource): StageBlock {
   const hasChanged =
     rewrittenFrom && sourceText !== undefined && digestOf(sourceText) !== rewrittenFrom;
   return hasChanged ? { ...shown, sourceChanged: true, sourceText } : shown;
+}
+
+/** Writing a block back must neither cut its topic's text short, nor put escapes into a plain note. */
+function writeBackOf(block: DraftBlock, source: StageSource): Pick<StageBlock, "writeBackText"> {
+  const { text, maxLines, bindingField } = block;
+  const sourceText = sourceTextOf(block, source);
+  if (sourceText === undefined) return {};
+  const whole = maxLines ? withExcerptAs(text, sourceText, maxLines, bindingField) : text;
+  const isPlain = bindingField === "body" && topicOf(block, source)?.isNotePlain;
+  const writeBackText = isPlain ? withoutEscapes(whole) : whole;
+  return writeBackText === text ? {} : { writeBackText };
 }
 
 /** The map's relations between the topics of one scene. */
@@ -71,6 +83,7 @@ function viewScene(scene: DraftScene, source: StageSource): StageScene {
   const blocks = scene.blocks.map(
     (block): StageBlock => ({
       ...viewBlock(block, source),
+      ...writeBackOf(block, source),
       column: side?.has(block) ? "side" : "main",
     }),
   );
@@ -102,7 +115,7 @@ export function viewStage(draft: Draft, source: StageSource): StageView {
       draft.ownTitle ??
       resolveSheetEntryTitle({
         title: source.title,
-        rootTitle: stripInlineMarkdownText(source.root?.title ?? ""),
+        rootTitle: titleInOneLine(source.root?.title ?? ""),
       }),
     themeId: draft.themeId,
     themes: draft.themes,

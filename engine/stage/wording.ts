@@ -2,6 +2,7 @@ import {
   hasMarkdownOrMathSyntax,
   literalTitle,
   parseMarkdownInline,
+  pastedTitle,
   stripInlineMarkdownText,
   stripMarkdownText,
 } from "@velmora/markdown";
@@ -10,6 +11,7 @@ const SENTENCE_END = /(?<=[。！？；\n]|[.!?;]\s)/;
 const CLAUSE_END = /[，、：,:\s][^，、：,:\s]*$/;
 /** What a block's Markdown changes although it is no mark: escapes, entities and line breaks. */
 const RESOLVED = /\\[!-/:-@[-`{-~\n]|&#?\w+;|<br/i;
+const FENCE = /```|~~~|\$\$|\\[[(]/;
 
 /** Markdown that shows the text as it stands. */
 export function literal(text: string): string {
@@ -43,10 +45,19 @@ export function gistAsTitle(plain: string, limit: number): string {
   return literalTitle(firstWordsOf(plain, limit));
 }
 
-/** Speaker notes for a file that shows no Markdown: a quoted title loses its escapes. */
-export function withoutEscapes(notes: string): string {
-  return notes.replace(/^.+$/gm, (line) => {
-    const plain = stripInlineMarkdownText(line);
-    return literalTitle(plain) === line ? plain : line;
+/** Each line's words, behind its indentation and its bullet. */
+const mapLines = (text: string, change: (words: string) => string) =>
+  text.replace(/^([ \t]*(?:[-+*] )?)(.+)$/gm, (_, lead, words) => lead + change(words));
+
+/** Keeps the signs of `__init__` and `2*3*4`. What was plainly typed as Markdown is still read so. */
+export function plainNoteAsMarkdown(note: string): string {
+  return FENCE.test(note) ? note : mapLines(note, pastedTitle);
+}
+
+/** For a place that shows no Markdown: a quoted title or plain note loses its escapes. */
+export function withoutEscapes(text: string): string {
+  return mapLines(text, (words) => {
+    const plain = stripInlineMarkdownText(words);
+    return literalTitle(plain) === words ? plain : words;
   });
 }

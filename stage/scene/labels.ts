@@ -7,7 +7,7 @@ import {
   type StageScene,
   UNTITLED_SCENE,
 } from "@velmora/format";
-import { stripInlineMarkdownText } from "@velmora/markdown";
+import { titleInOneLine } from "@velmora/markdown";
 
 export const STAGE_COLOR_TOKEN_LABELS: Record<(typeof STAGE_COLOR_TOKENS)[number], string> = {
   "token:jade": "翡翠强调",
@@ -60,5 +60,5 @@ export const richTitle = (scene: StageScene, untitled = UNTITLED_SCENE) =>
 
 /** A scene's title for a label or a sentence, which show no Markdown. */
 export function plainTitle(scene: StageScene, untitled = UNTITLED_SCENE): string {
-  return stripInlineMarkdownText(headingTextOf(scene)) || untitled;
+  return titleInOneLine(headingTextOf(scene)) || untitled;
 }

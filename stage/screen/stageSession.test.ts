@@ -1,3 +1,4 @@
+import { stripMarkdownText } from "@velmora/markdown";
 import { type AppActions, failure } from "@velmora/model";
 import { getOrCreateStageTextsCell } from "@velmora/storage";
 import { expect, test, vi } from "vitest";
@@ -152,6 +153,27 @@ test("writing back changes the topic, and the block follows it again", async () 
   });
   expect(focusOf(state()).block?.sourceChanged).toBeFalsy();
   expect(state().notice).toBe("已将修改写回原脑图节点并同步演说");
+});
+
+test("writing back a shortened plain note keeps its rest and its signs", async () => {
+  const { device, session, state } = await openStage();
+  const note = `__init__ 花了 2*3*4 万元。${"理由很多，一时说不完。".repeat(40)}`;
+  await succeeds(device.actions.setNodeNote(device.topic("设计").id, note, "plain"));
+  await session.studio.onRecreateStage();
+  session.move({ type: "goTo", index: 1 });
+  const { scene } = focusOf(state());
+  const { id: blockId = "", text = "" } = scene?.blocks[1] ?? {};
+  expect(stripMarkdownText(text)).toMatch(/^__init__ 花了 2\*3\*4 万元。.{0,300}$/);
+  await session.studio.onSelectBlock(blockId);
+
+  await session.studio.onCommitSourceNodeEdit();
+  expect(device.topic("设计").note).toBe(note);
+
+  session.drafts.change({ sceneId: scene?.id ?? "", blockId }, text.replace("万元", "亿元"));
+  await session.studio.onCommitSourceNodeEdit();
+  expect(device.topic("设计").note).toBe(note.replace("万元", "亿元"));
+  expect(focusOf(state()).block?.text).toBe(text.replace("万元", "亿元"));
+  expect(focusOf(state()).block?.sourceChanged).toBeFalsy();
 });
 
 test("a failure is told in the open sheet, or in the notice once that has closed", async () => {

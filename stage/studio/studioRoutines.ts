@@ -84,9 +84,15 @@ export function createStudioRoutines(
     const field = block.bindingField === "body" ? "body" : "title";
     await drafts.commitText();
     const text = draftText(store.get(), { sceneId: scene.id, blockId: block.id });
+    const saved = store
+      .get()
+      .script.scenesById.get(scene.id)
+      ?.blocks.find(({ id }) => id === block.id);
+    // The block may stand for a part of the node's text, and only a saved wording is joined to the rest.
+    if (saved?.writeBackText !== undefined && saved.text !== text) return;
     await store.run({ ...COMMAND_TASK, busyAction: "source-edit" }, async () => {
       const write = store.editing()[field === "body" ? "setNodeNote" : "setNodeTitle"];
-      if (write) required(await write(nodeId, text));
+      if (write) required(await write(nodeId, saved?.writeBackText ?? text));
       await store.apply({ type: "source.editField", nodeId, field, text });
       store.announce("已将修改写回原脑图节点并同步演说");
     });

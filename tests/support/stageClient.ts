@@ -1,10 +1,16 @@
 import {
+  base64ToBytes,
+  decodeUtf8,
   resolveActiveRoute,
   type StageCommand,
   type StagePayload,
   type StageScene,
 } from "@velmora/format";
+import { unzipSync } from "fflate";
 import { type EngineClient, engineWith } from "./engineClient";
+
+const TEXTS = ["html", "stage-json"] as const;
+const ARCHIVES = ["offline-zip", "pptx-editable", "pptx-appearance"] as const;
 
 /** A presentation in the real engine, addressed by the texts that it shows. */
 export class StageClient {
@@ -31,14 +37,17 @@ export class StageClient {
     await this.engine.run("setNodeStagePrivacy", { nodeId, visibility, privateNote });
   }
 
-  /** All that could reach other people: the publication, and the files that can be read as text. */
-  async outgoing({ withNotes = false } = {}): Promise<string> {
+  /** What could reach other people: the publication, the files that are text and, if asked, the archives. */
+  async outgoing({ withNotes = false, withArchives = false } = {}): Promise<string> {
     const { stagePublication } = await this.engine.ask("projectStagePublication", {});
     const texts = [JSON.stringify(stagePublication.publication)];
-    for (const format of ["html", "stage-json"] as const) {
+    for (const format of [...TEXTS, ...(withArchives ? ARCHIVES : [])]) {
       const request = { format, audienceBuild: !withNotes, assetsMap: {} };
       const { extras, message } = await this.engine.request("exportStageFile", request);
-      texts.push(extras?.exportPayload.text ?? message ?? "");
+      const { text = message ?? "", bytesBase64 } = extras?.exportPayload ?? {};
+      const parts = bytesBase64 ? Object.values(unzipSync(base64ToBytes(bytesBase64))) : [];
+      // A line may be broken into several runs anywhere.
+      texts.push(text, ...parts.map((part) => decodeUtf8(part).replace(/<\/?[ap]:[^>]*>/g, "")));
     }
     return texts.join("\n");
   }

@@ -112,8 +112,9 @@ export const CONTENT_COMMANDS: CommandFamily<"block" | "theme" | "asset" | "cont
     const { id } = topicIn(source, nodeId);
     const showsField = (block: DraftBlock) =>
       followsText(block) && block.nodeId === id && (block.bindingField ?? "title") === field;
-    return mapBlocks(draft, (block) =>
-      showsField(block) && !block.maxLines ? reword(block, text, source) : block,
-    );
+    return mapBlocks(draft, (block) => {
+      if (!showsField(block)) return block;
+      return block.maxLines ? { ...block, rewrittenFrom: undefined } : reword(block, text, source);
+    });
   },
 };

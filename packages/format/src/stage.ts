@@ -87,6 +87,8 @@ export interface StageBlock {
   /** The node's text changed since the block took it over; `sourceText` is the new one. */
   sourceChanged?: boolean;
   sourceText?: string;
+  /** What the node gets when the block is written back, if that is not `text` as it stands. */
+  writeBackText?: string;
 }
 
 /** A key applies from its step until the next key. */

@@ -3,12 +3,13 @@ import type { MarkdownBlock, MarkdownInline } from "./nodes";
 import { parseMarkdownBlocks } from "./parse";
 import { hasMarkdownOrMathSyntax } from "./syntax";
 
-export function textOf(nodes: MarkdownInline[]): string {
+export function textOf(nodes: MarkdownInline[], formula = (tex: string) => tex): string {
   return nodes
     .map((node) => {
       if (node.type === "break") return "\n";
       if (node.type === "image") return node.alt;
-      return "children" in node ? textOf(node.children) : node.value;
+      if (node.type === "math") return formula(node.value);
+      return "children" in node ? textOf(node.children, formula) : node.value;
     })
     .join("");
 }
@@ -29,7 +30,7 @@ function textsOf(block: MarkdownBlock): string[] {
         ...item.subLists.flatMap(textsOf),
       ]);
     case "table":
-      return [block.headers, ...block.rows].flat().map(textOf);
+      return [block.headers, ...block.rows].flat().map((cell) => textOf(cell));
     case "hr":
       return [];
   }

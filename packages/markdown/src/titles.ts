@@ -1,4 +1,5 @@
 // A title is stored as Markdown. These lead from there to plain text, and back.
+import { linearFormula } from "./linearFormula";
 import { parseMarkdownInline } from "./parse";
 import { textOf } from "./plainText";
 import { hasInlineSyntax } from "./syntax";
@@ -14,6 +15,12 @@ export function stripInlineMarkdownText(title: string): string {
   if (remembered.size === MAX_REMEMBERED) remembered.clear();
   remembered.set(title, text);
   return text;
+}
+
+/** The same for an audience, which reads "E = mc²" and not its source. */
+export function titleInOneLine(title: string): string {
+  if (!hasInlineSyntax(title)) return title;
+  return textOf(parseMarkdownInline(title), (tex) => linearFormula(tex) ?? tex);
 }
 
 /** An underscore inside a word is no mark, so "snake_case" stays easy to edit. */
