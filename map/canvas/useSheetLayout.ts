@@ -1,5 +1,5 @@
 import {
-  buildMapCanvas,
+  createCanvasBuilder,
   createProjector,
   type MapCanvas,
   type MapThemePaint,
@@ -72,13 +72,14 @@ export function useSheetLayout(
     [room],
   );
   const [project] = useState(createProjector);
+  const [buildCanvas] = useState(createCanvasBuilder);
   const projection = useMemo(() => {
     const normalHeights = validHeights(nodes, measurements, signatureInputs);
     return project(nodes, rootId, { ...sheet, ...signatureInputs, ...sizing, normalHeights });
   }, [project, nodes, rootId, sheet, signatureInputs, sizing, measurements]);
   const canvas = useMemo(
-    () => buildMapCanvas(projection, relations, layout),
-    [projection, relations, layout],
+    () => buildCanvas(projection, relations, layout),
+    [buildCanvas, projection, relations, layout],
   );
   const edited = useMemo(() => {
     const placed = field && canvas.byId.get(field.id);

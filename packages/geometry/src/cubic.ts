@@ -47,16 +47,22 @@ export function pointOnCubic(cubic: CubicSegment, t: number): Point {
   };
 }
 
+/** Walks the chords by forward differences, since routing measures every curve that it considers. */
 export function cubicArcLength({ x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: CubicSegment): number {
+  const step = 1 / LENGTH_CHORDS;
+  const jerkX = 6 * (x2 - x1 + 3 * (c1x - c2x)) * step ** 3;
+  const jerkY = 6 * (y2 - y1 + 3 * (c1y - c2y)) * step ** 3;
+  let turnX = 6 * (x1 - 2 * c1x + c2x) * step ** 2 + jerkX;
+  let turnY = 6 * (y1 - 2 * c1y + c2y) * step ** 2 + jerkY;
+  let chordX = bernstein(0, c1x - x1, c2x - x1, x2 - x1, step);
+  let chordY = bernstein(0, c1y - y1, c2y - y1, y2 - y1, step);
   let length = 0;
-  let lastX = x1;
-  let lastY = y1;
-  for (let chord = 1; chord <= LENGTH_CHORDS; chord++) {
-    const x = bernstein(x1, c1x, c2x, x2, chord / LENGTH_CHORDS);
-    const y = bernstein(y1, c1y, c2y, y2, chord / LENGTH_CHORDS);
-    length += Math.sqrt((x - lastX) * (x - lastX) + (y - lastY) * (y - lastY));
-    lastX = x;
-    lastY = y;
+  for (let chord = 0; chord < LENGTH_CHORDS; chord++) {
+    length += Math.sqrt(chordX * chordX + chordY * chordY);
+    chordX += turnX;
+    chordY += turnY;
+    turnX += jerkX;
+    turnY += jerkY;
   }
   return length;
 }

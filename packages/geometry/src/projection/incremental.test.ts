@@ -3,6 +3,7 @@ import { describe, expect, it, vi } from "vitest";
 import { changingSheet, type EditedSheet, randomRelation } from "@/tests/support/changingSheet";
 import { seededRandom } from "@/tests/support/random";
 import { ALL_LAYOUTS, randomTopics } from "@/tests/support/randomSheet";
+import { buildMapCanvas, createCanvasBuilder, type MapCanvas } from "../scene/canvas";
 import { segmentsIntersectCull } from "../scene/culling";
 import { createProjector, projectTree } from "./projectTree";
 import type { TreeProjection } from "./types";
@@ -20,6 +21,14 @@ function* edited(seed: number, options: Partial<EditedSheet>) {
 const allOf = (map: TreeProjection) =>
   JSON.stringify([map, [...map.hiddenCounts], map.rows.map(({ node }) => map.rowOf(node.id))]);
 
+/** A route that was moved along differs from a new one by rounding. */
+const relationsOf = ({ relations }: MapCanvas) =>
+  relations.map(({ rel, cubic, labelFrame }) =>
+    JSON.stringify([rel.id, cubic, labelFrame], (_, value) =>
+      typeof value === "number" ? Math.round(value * 100 + 0.123) : value,
+    ),
+  );
+
 const SHEETS: Partial<EditedSheet>[] = [
   ...ALL_LAYOUTS.map((layoutSpec) => ({ layoutSpec })),
   ...(["right", "left", "both", "down"] as const).map((layout) => ({ layout })),
@@ -35,6 +44,19 @@ describe.each(SHEETS)("a sheet that is edited: %j", (options) => {
       for (const [step, { name, sheet, map }] of steps.entries()) {
         const fresh = projectTree(sheet.nodes, sheet.rootId, sheet);
         expect(allOf(map), `seed ${seed}, step ${step}: ${name}`).toBe(allOf(fresh));
+      }
+    }
+  });
+
+  it("has the routes and labels that it would get from scratch", () => {
+    for (let seed = 0; seed < SEEDS; seed++) {
+      const [project, build] = [createProjector(), createCanvasBuilder()];
+      for (const { name, sheet } of edited(seed, options)) {
+        const map = project(sheet.nodes, sheet.rootId, sheet);
+        const [kept, fresh] = [build, buildMapCanvas].map((canvasOf) =>
+          relationsOf(canvasOf(map, sheet.relations, "right")),
+        );
+        expect(kept, `seed ${seed}: ${name}`).toEqual(fresh);
       }
     }
   });

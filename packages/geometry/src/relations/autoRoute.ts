@@ -12,6 +12,8 @@ export interface RelationRoute {
   cubic: CubicSegment;
   fromSide: CurveSide;
   toSide: CurveSide;
+  /** What it won by, where it was chosen among candidates. No score is below the curve's length. */
+  score?: number;
 }
 
 export interface AutoRouteOptions extends ArchOptions {
@@ -109,7 +111,8 @@ function listCandidates(
       for (const cubic of buildCandidatesForPair(start, end, obstacles, options)) {
         const length = cubicArcLength(cubic);
         const detour = Math.max(0, length - DETOUR_ALLOWANCE * distance);
-        const base = length + DETOUR_CHARGE * detour + penalty;
+        // Rounded, so that mirror images are equal wherever on the canvas they lie.
+        const base = Math.round((length + DETOUR_CHARGE * detour + penalty) * 1024) / 1024;
         candidates.push({ route: { cubic, fromSide: start.side, toSide: end.side }, base });
       }
     }
@@ -134,7 +137,7 @@ function bestBelow(
     best = route;
     bestScore = score;
   }
-  return best;
+  return best && { ...best, score: bestScore };
 }
 
 /**

@@ -9,7 +9,7 @@ import {
   raisePeak,
 } from "./hitTests";
 import type { ObstacleIndex } from "./obstacleIndex";
-import { sameBox } from "./sides";
+import { SIDES, sameBox } from "./sides";
 
 const PIECES = 16;
 const PIECE_DEPTH = 4;
@@ -184,6 +184,10 @@ export function findBlockerPeakIndexed(
   region: BlockerRegion,
 ): number {
   const { stack } = index;
+  const outer = { right: index.nMaxX, left: index.nMinX, bottom: index.nMaxY, top: index.nMinY }[
+    side
+  ];
+  const { sign } = SIDES[side];
   let peak = start;
   let height = 0;
   stack[height++] = 0;
@@ -193,8 +197,10 @@ export function findBlockerPeakIndexed(
     const first = index.leftOrStart[node] ?? 0;
     const count = index.countOrNegRight[node] ?? 0;
     if (count < 0) {
-      stack[height++] = -count;
-      stack[height++] = first;
+      // The child that reaches farther out goes first, and mostly leaves nothing for the other.
+      const leftLeads = sign * (outer[first] ?? 0) >= sign * (outer[-count] ?? 0);
+      stack[height++] = leftLeads ? -count : first;
+      stack[height++] = leftLeads ? first : -count;
     }
     for (let at = first; at < first + count; at++) {
       if (isBoxAt(index, at, from) || isBoxAt(index, at, to)) continue;
@@ -206,4 +212,25 @@ export function findBlockerPeakIndexed(
 
 export function bendLimitIndexed(index: ObstacleIndex, from: LayoutRect, to: LayoutRect): number {
   return bendLimit(index.topReaches.filter((box) => !sameBox(box, from) && !sameBox(box, to)));
+}
+
+/** The boxes that come within the inflation of any of the areas. */
+export function boxesMeetingIndexed(index: ObstacleIndex, areas: readonly LayoutRect[]) {
+  const { nMinX, nMinY, nMaxX, nMaxY, ix0, iy0, ix1, iy1 } = index;
+  const found = new Set<number>();
+  for (const { x, y, width, height } of areas) {
+    const meets = (minX = 0, minY = 0, maxX = 0, maxY = 0) =>
+      minY < y + height && maxY > y && minX < x + width && maxX > x;
+    const pending = [0];
+    for (let node = pending.pop(); node !== undefined; node = pending.pop()) {
+      if (!meets(nMinX[node], nMinY[node], nMaxX[node], nMaxY[node])) continue;
+      const first = index.leftOrStart[node] ?? 0;
+      const count = index.countOrNegRight[node] ?? 0;
+      if (count < 0) pending.push(-count, first);
+      for (let at = first; at < first + count; at++) {
+        if (meets(ix0[at], iy0[at], ix1[at], iy1[at])) found.add(at);
+      }
+    }
+  }
+  return Array.from(found, (at) => boxAt(index, at));
 }

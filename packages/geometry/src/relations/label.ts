@@ -44,7 +44,7 @@ export function relationLabelSize(text: string): { width: number; height: number
   return { width: Math.min(RELATION_LABEL_MAX_WIDTH, width), height: RELATION_LABEL_HEIGHT };
 }
 
-function overlapArea(a: LayoutRect, b: LayoutRect): number {
+export function overlapArea(a: LayoutRect, b: LayoutRect): number {
   const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
   if (height <= 0) return 0;
   const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
@@ -67,6 +67,17 @@ function escapeDirections(from: Point, to: Point, middle: Point): Point[] {
 function bias({ x, y }: Point): number {
   if (y < -0.2) return 0;
   return x > 0.2 ? 1 : 2;
+}
+
+/** A box that meets none of these has no say in where the label goes. */
+export function labelSearchAreas(text: string, cubic: CubicSegment): LayoutRect[] {
+  const size = relationLabelSize(text);
+  if (!size) return [];
+  const around = (t: number, reach: number) => {
+    const { x, y } = pointOnCubic(cubic, t);
+    return inflateRect({ x: x - size.width / 2, y: y - size.height / 2, ...size }, reach);
+  };
+  return [around(0.5, SEARCH_REACH + CLEARANCE), ...SAMPLES.map(({ t }) => around(t, CLEARANCE))];
 }
 
 /** A frame near the curve's middle that is clear of the nodes, or else covers the least of them. */

@@ -1,3 +1,4 @@
+import { unionOf } from "../layout/rects";
 import type { LayoutRect } from "../shapes";
 import { INFLATION, reachOf } from "./hitTests";
 import { sameBox } from "./sides";
@@ -37,85 +38,70 @@ export interface ObstacleIndex {
 }
 
 const LEAF_SIZE = 8;
-const SORTED_SLICE = 32;
 const STACK_SIZE = 128;
-
-interface Entry {
-  box: LayoutRect;
-  /** The box's centre. */
-  x: number;
-  y: number;
-}
+const LANE = { breadth: 192, most: 1024, steps: 2 ** 20 };
 
 function largestReaches(boxes: readonly LayoutRect[]): LayoutRect[] {
   let kept: LayoutRect[] = [];
+  let least = 0;
   for (const box of boxes) {
-    const smallest = kept[2];
-    if (smallest && reachOf(box) <= reachOf(smallest)) continue;
-    if (kept.some((other) => sameBox(other, box))) continue;
-    kept = [...kept, { ...box }].sort((a, b) => reachOf(b) - reachOf(a)).slice(0, 3);
+    if (reachOf(box) <= least || kept.some((other) => sameBox(other, box))) continue;
+    kept = [...kept, box].sort((a, b) => reachOf(b) - reachOf(a)).slice(0, 3);
+    least = kept[2] ? reachOf(kept[2]) : 0;
   }
   return kept;
 }
 
-/** Orders the entries just enough that none before the middle lies beyond one after it. */
-function sortOrderSlice(entries: Entry[], axis: "x" | "y"): void {
-  if (entries.length <= SORTED_SLICE) {
-    entries.sort((a, b) => a[axis] - b[axis]);
-    return;
+/**
+ * A large map is a long strip, and so are the curves that are dear to test. The boxes therefore go
+ * lane by lane along the strip. Each key ends in the box's place in the list, so that the built-in
+ * sort of numbers does the work: an index is made for most edits of a sheet with relations.
+ */
+function laneOrder(boxes: readonly LayoutRect[]): Float64Array {
+  const whole = unionOf(boxes);
+  const tall = whole.height >= whole.width;
+  const lanes = Math.min(1 / LANE.breadth, LANE.most / (tall ? whole.width : whole.height));
+  const steps = LANE.steps / (1 + (tall ? whole.height : whole.width));
+  const keys = new Float64Array(boxes.length);
+  let place = 0;
+  for (const { x, y } of boxes) {
+    const lane = ((tall ? x - whole.x : y - whole.y) * lanes) | 0;
+    const step = ((tall ? y - whole.y : x - whole.x) * steps) | 0;
+    keys[place] = (lane * LANE.steps + step) * boxes.length + place;
+    place++;
   }
-  const key = (at: number) => entries[at]?.[axis] ?? Number.NaN;
-  const middle = entries.length >> 1;
-  let low = 0;
-  let high = entries.length - 1;
-  // Hoare's selection.
-  while (low < high) {
-    const pivot = key((low + high) >> 1);
-    let up = low;
-    let down = high;
-    while (up <= down) {
-      while (key(up) < pivot) up++;
-      while (key(down) > pivot) down--;
-      const [first, second] = [entries[up], entries[down]];
-      if (up > down || !first || !second) break;
-      entries[up++] = second;
-      entries[down--] = first;
-    }
-    if (middle <= down) high = down;
-    else if (middle >= up) low = up;
-    else return;
+  return keys.sort();
+}
+
+function storeBoxes(index: ObstacleIndex, boxes: readonly LayoutRect[]) {
+  const { count, rx, ry, rw, rh, ix0, iy0, ix1, iy1 } = index;
+  const keys = laneOrder(boxes);
+  for (let position = 0; position < count; position++) {
+    const box = boxes[(keys[position] ?? 0) % count];
+    if (!box) continue;
+    const { x, y, width, height } = box;
+    rx[position] = x;
+    ry[position] = y;
+    rw[position] = width;
+    rh[position] = height;
+    ix0[position] = x - INFLATION;
+    iy0[position] = y - INFLATION;
+    ix1[position] = x + width + INFLATION;
+    iy1[position] = y + height + INFLATION;
   }
 }
 
-function spread(entries: readonly Entry[], axis: "x" | "y"): number {
-  let least = Number.POSITIVE_INFINITY;
-  let most = Number.NEGATIVE_INFINITY;
-  for (const entry of entries) {
-    least = Math.min(least, entry[axis]);
-    most = Math.max(most, entry[axis]);
-  }
-  return most - least;
-}
-
-function storeBox(index: ObstacleIndex, position: number, { x, y, width, height }: LayoutRect) {
-  index.rx[position] = x;
-  index.ry[position] = y;
-  index.rw[position] = width;
-  index.rh[position] = height;
-  index.ix0[position] = x - INFLATION;
-  index.iy0[position] = y - INFLATION;
-  index.ix1[position] = x + width + INFLATION;
-  index.iy1[position] = y + height + INFLATION;
-}
-
-function storeBounds(index: ObstacleIndex, node: number, start: number, end: number) {
-  let [minX, minY] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
-  let [maxX, maxY] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
+function storeLeafBounds(index: ObstacleIndex, node: number, start: number, end: number) {
+  const { ix0, iy0, ix1, iy1 } = index;
+  let minX = Number.POSITIVE_INFINITY;
+  let minY = minX;
+  let maxX = Number.NEGATIVE_INFINITY;
+  let maxY = maxX;
   for (let position = start; position < end; position++) {
-    minX = Math.min(minX, index.ix0[position] ?? 0);
-    minY = Math.min(minY, index.iy0[position] ?? 0);
-    maxX = Math.max(maxX, index.ix1[position] ?? 0);
-    maxY = Math.max(maxY, index.iy1[position] ?? 0);
+    minX = Math.min(minX, ix0[position] ?? 0);
+    minY = Math.min(minY, iy0[position] ?? 0);
+    maxX = Math.max(maxX, ix1[position] ?? 0);
+    maxY = Math.max(maxY, iy1[position] ?? 0);
   }
   index.nMinX[node] = minX;
   index.nMinY[node] = minY;
@@ -123,28 +109,32 @@ function storeBounds(index: ObstacleIndex, node: number, start: number, end: num
   index.nMaxY[node] = maxY;
 }
 
-/** Builds a subtree over the positions from `start` on, and returns the next free node number. */
-function buildNode(index: ObstacleIndex, node: number, entries: Entry[], start: number): number {
-  let next = node + 1;
-  if (entries.length <= LEAF_SIZE) {
+/** Builds a subtree over some positions, and returns the next free node number. */
+function buildNode(index: ObstacleIndex, node: number, start: number, end: number): number {
+  if (end - start <= LEAF_SIZE) {
     index.leftOrStart[node] = start;
-    index.countOrNegRight[node] = entries.length;
-    for (const [offset, { box }] of entries.entries()) storeBox(index, start + offset, box);
-  } else {
-    sortOrderSlice(entries, spread(entries, "x") >= spread(entries, "y") ? "x" : "y");
-    const middle = entries.length >> 1;
-    index.leftOrStart[node] = next;
-    next = buildNode(index, next, entries.slice(0, middle), start);
-    index.countOrNegRight[node] = -next;
-    next = buildNode(index, next, entries.slice(middle), start + middle);
+    index.countOrNegRight[node] = end - start;
+    storeLeafBounds(index, node, start, end);
+    return node + 1;
   }
-  storeBounds(index, node, start, start + entries.length);
+  const { nMinX, nMinY, nMaxX, nMaxY } = index;
+  const middle = (start + end) >> 1;
+  const left = node + 1;
+  const right = buildNode(index, left, start, middle);
+  const next = buildNode(index, right, middle, end);
+  index.leftOrStart[node] = left;
+  index.countOrNegRight[node] = -right;
+  nMinX[node] = Math.min(nMinX[left] ?? 0, nMinX[right] ?? 0);
+  nMinY[node] = Math.min(nMinY[left] ?? 0, nMinY[right] ?? 0);
+  nMaxX[node] = Math.max(nMaxX[left] ?? 0, nMaxX[right] ?? 0);
+  nMaxY[node] = Math.max(nMaxY[left] ?? 0, nMaxY[right] ?? 0);
   return next;
 }
 
 export function buildObstacleIndex(boxes: readonly LayoutRect[]): ObstacleIndex {
   const count = boxes.length;
-  const nodeCount = Math.max(1, 2 * count);
+  // Halving leaves every leaf at least half full.
+  const nodeCount = 1 + Math.ceil((4 * count) / LEAF_SIZE);
   const perBox = () => new Float64Array(count);
   const perNode = () => new Float64Array(nodeCount);
   const index: ObstacleIndex = {
@@ -168,11 +158,7 @@ export function buildObstacleIndex(boxes: readonly LayoutRect[]): ObstacleIndex 
     stack: new Int32Array(STACK_SIZE),
     topReaches: largestReaches(boxes),
   };
-  const entries = boxes.map((box) => ({
-    box,
-    x: box.x + box.width / 2,
-    y: box.y + box.height / 2,
-  }));
-  buildNode(index, 0, entries, 0);
+  storeBoxes(index, boxes);
+  buildNode(index, 0, 0, count);
   return index;
 }

@@ -46,6 +46,22 @@ function completeCurve(
   return { fromSide, toSide, c1: c1 ?? leaving, c2: c2 ?? arriving };
 }
 
+/** The relation's stored curve, with what it lacks from the automatic route. */
+export function routeWithCurve(
+  from: LayoutRect,
+  to: LayoutRect,
+  options: RelationRouteOptions,
+  findRoute: () => RelationRoute,
+): RelationRoute {
+  const { fromSide, toSide, c1, c2 } = options.curve ?? {};
+  if (fromSide && toSide && c1 && c2) {
+    return routeAlong(from, to, { fromSide, toSide, c1, c2 }, options);
+  }
+  const auto = findRoute();
+  if (!options.curve) return auto;
+  return routeAlong(from, to, completeCurve(from, to, auto, options), options);
+}
+
 /** Routes one relation round the other boxes. `index`, when given, must be over those boxes. */
 export function resolveRelationCubic(
   from: LayoutRect,
@@ -54,14 +70,10 @@ export function resolveRelationCubic(
   options: RelationRouteOptions = {},
   index?: ObstacleIndex,
 ): RelationRoute {
-  const { fromSide, toSide, c1, c2 } = options.curve ?? {};
-  if (fromSide && toSide && c1 && c2) {
-    return routeAlong(from, to, { fromSide, toSide, c1, c2 }, options);
-  }
-  const obstacles = obstaclesOf(from, to, boxes, index ?? indexIfWorthwhile(boxes));
-  const auto = resolveAutoRelationCubic(from, to, obstacles, options);
-  if (!options.curve) return auto;
-  return routeAlong(from, to, completeCurve(from, to, auto, options), options);
+  return routeWithCurve(from, to, options, () => {
+    const obstacles = obstaclesOf(from, to, boxes, index ?? indexIfWorthwhile(boxes));
+    return resolveAutoRelationCubic(from, to, obstacles, options);
+  });
 }
 
 export function mindmapRelationCubic(

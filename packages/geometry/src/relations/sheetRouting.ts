@@ -1,9 +1,9 @@
 import type { BaseDirection, CurveSide, DocumentRelation } from "@velmora/format";
 import { rectCenter } from "../boxes";
 import type { LayoutRect } from "../shapes";
-import type { RelationRoute } from "./autoRoute";
+import type { AutoRouteOptions, RelationRoute } from "./autoRoute";
 import { indexIfWorthwhile } from "./obstacles";
-import { type RelationRouteOptions, resolveRelationCubic } from "./route";
+import { resolveRelationCubic, routeWithCurve } from "./route";
 import { distanceBetween, SIDES, sideToward } from "./sides";
 import {
   type Arch,
@@ -32,7 +32,7 @@ export interface RelationGeometry extends RelationRoute {
   isCustom: boolean;
 }
 
-type Link = Pick<SheetRoute, "relation" | "from" | "to">;
+export type Link = Pick<SheetRoute, "relation" | "from" | "to">;
 
 const OUTER_SIDES: Partial<Record<BaseDirection, CurveSide>> = {
   right: "right",
@@ -60,18 +60,26 @@ function occupiedSidesOf(links: readonly Link[], { rects, parents = [] }: SheetR
   return occupied;
 }
 
-function createRouter(links: readonly Link[], input: SheetRelationInput) {
-  const boxes = Object.values(input.rects);
+/** Finds the automatic route of a link. */
+type RouteFinder = (link: Link, options: AutoRouteOptions) => RelationRoute;
+
+function finderAmong(boxes: readonly LayoutRect[]): RouteFinder {
   const index = indexIfWorthwhile(boxes);
+  return ({ from, to }, options) => resolveRelationCubic(from, to, boxes, options, index);
+}
+
+function createRouter(links: readonly Link[], input: SheetRelationInput, find: RouteFinder) {
   const occupied = occupiedSidesOf(links, input);
   const preferredOuterSide = input.direction && OUTER_SIDES[input.direction];
-  return ({ relation, from, to }: Link, spread?: RelationRouteOptions) => {
+  return (link: Link, spread?: AutoRouteOptions) => {
+    const { relation, from, to } = link;
     const occupiedSides = {
       from: occupied.get(relation.from) ?? [],
       to: occupied.get(relation.to) ?? [],
     };
-    const options = { curve: relation.curve, occupiedSides, preferredOuterSide, ...spread };
-    return resolveRelationCubic(from, to, boxes, options, index);
+    const options = { occupiedSides, preferredOuterSide, ...spread };
+    const { curve } = relation;
+    return routeWithCurve(from, to, { ...options, curve }, () => find(link, options));
   };
 }
 
@@ -87,9 +95,11 @@ function innermostFirst(a: SheetRoute, b: SheetRoute): number {
 /**
  * Routes all relations of a sheet: each on its own first, then again those that have to make room
  * for one another. Self-links and relations with an end that has no box are left out.
+ * With a `find` that knows the other boxes, the input needs only the ends and their next of kin.
  */
 export function computeSheetRelationGeometries(
   input: SheetRelationInput,
+  find?: RouteFinder,
 ): Map<string, RelationGeometry> {
   const links = input.relations.flatMap((relation) => {
     const [from, to] = [input.rects[relation.from], input.rects[relation.to]];
@@ -97,7 +107,7 @@ export function computeSheetRelationGeometries(
   });
   if (links.length === 0) return new Map();
 
-  const route = createRouter(links, input);
+  const route = createRouter(links, input, find ?? finderAmong(Object.values(input.rects)));
   const routes = links.map(
     (link): SheetRoute => ({ ...link, route: route(link), fromSlot: 0, toSlot: 0, laneIndex: 0 }),
   );

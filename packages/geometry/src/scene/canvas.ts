@@ -11,21 +11,11 @@ import { moveRect, moveSegments, segmentBox, unionOf } from "../layout/rects";
 import type { NodePosition } from "../layout/types";
 import type { Drawing, TreeProjection } from "../projection/types";
 import { relationArrowheadPath } from "../relations/arrowhead";
-import { placeRelationLabel, relationLabelText } from "../relations/label";
-import { mindmapRelationCubic } from "../relations/route";
-import { computeSheetRelationGeometries } from "../relations/sheetRouting";
-import type { CubicSegment, LayoutRect } from "../shapes";
+import type { LayoutRect } from "../shapes";
+import { createRelationRouter, type RoutedRelation } from "./sheetRelations";
 
 /** The room kept around a relation's curve and its label. */
 const RELATION_MARGIN = 16;
-
-interface RoutedRelation {
-  rel: DocumentRelation;
-  cubic: CubicSegment;
-  /** Empty for a relation without a label. */
-  labelText: string;
-  labelFrame: LayoutRect | null;
-}
 
 export interface RenderedRelation extends RoutedRelation {
   /** The path texts of the curve and of its arrowhead. */
@@ -50,29 +40,6 @@ export function sheetDirection({
   layoutSpec,
 }: Pick<EngineDocument, "layout" | "layoutSpec">): BaseDirection {
   return layoutSpec ? fallbackBaseDirection(layoutSpec) : (layout ?? "right");
-}
-
-/** Leaves out the relations with an end that is not shown. */
-function routeRelations(
-  projection: TreeProjection,
-  relations: readonly DocumentRelation[],
-  direction: BaseDirection,
-): RoutedRelation[] {
-  if (relations.length === 0) return [];
-  const { positions, placedRects: rects } = projection;
-  const parents = positions.map(({ node }) => [node.id, node.parentId] as const);
-  const routes = computeSheetRelationGeometries({ relations, rects, parents, direction });
-  const nodes = Object.values(rects);
-  const occupied: LayoutRect[] = [];
-  return relations.flatMap((rel) => {
-    const [from, to] = [rects[rel.from], rects[rel.to]];
-    if (!from || !to) return [];
-    const cubic = routes.get(rel.id)?.cubic ?? mindmapRelationCubic(from, to, nodes);
-    const labelText = relationLabelText(rel.label ?? "");
-    const labelFrame = placeRelationLabel(from, to, labelText, { nodes, occupied, cubic });
-    if (labelFrame) occupied.push(labelFrame);
-    return { rel, cubic, labelText, labelFrame };
-  });
 }
 
 function boundsOf(projection: TreeProjection, relations: readonly RoutedRelation[]): LayoutRect {
@@ -102,17 +69,25 @@ function renderRelation(routed: RoutedRelation, by: Point): RenderedRelation {
   };
 }
 
+/** Makes a `buildMapCanvas` for a sheet that keeps changing, which keeps the routes that still hold. */
+export function createCanvasBuilder(): typeof buildMapCanvas {
+  const routeRelations = createRelationRouter();
+  return (projection, relations, direction) => {
+    const routed = routeRelations(projection, relations ?? [], direction);
+    const { x, y, width, height } = boundsOf(projection, routed);
+    const shift = { x: -x, y: -y };
+    const drawing = projection.movedBy(shift);
+    const byId = { get: (id: string) => drawing.positions[drawing.rowOf(id)] };
+    const rendered = routed.map((relation) => renderRelation(relation, shift));
+    return { ...drawing, width, height, direction, byId, relations: rendered };
+  };
+}
+
 /** Adds the relations to a projection, and makes room for whatever reaches beyond it. */
 export function buildMapCanvas(
   projection: TreeProjection,
   relations: readonly DocumentRelation[] | undefined,
   direction: BaseDirection,
 ): MapCanvas {
-  const routed = routeRelations(projection, relations ?? [], direction);
-  const { x, y, width, height } = boundsOf(projection, routed);
-  const shift = { x: -x, y: -y };
-  const drawing = projection.movedBy(shift);
-  const byId = { get: (id: string) => drawing.positions[drawing.rowOf(id)] };
-  const rendered = routed.map((relation) => renderRelation(relation, shift));
-  return { ...drawing, width, height, direction, byId, relations: rendered };
+  return createCanvasBuilder()(projection, relations, direction);
 }
