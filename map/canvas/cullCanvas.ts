@@ -25,10 +25,10 @@ export function drawnTopics(
   pinnedIds: Iterable<string | null | undefined>,
 ): readonly NodePosition[] {
   if (!needsCulling(canvas)) return canvas.positions;
-  const pinned = new Set(pinnedIds);
-  return canvas.positions.filter(
-    (position) => (window && rectIntersectsCull(position, window)) || pinned.has(position.node.id),
-  );
+  const ids = (window ? canvas.topicsNear(window) : []).map(({ node }) => node.id);
+  for (const id of pinnedIds) if (id) ids.push(id);
+  const rows = [...new Set(ids.map(canvas.rowOf))].sort((a, b) => a - b);
+  return rows.flatMap((row) => canvas.positions[row] ?? []);
 }
 
 /** The canvas with only those groups and relations that are near the window, or selected. */

@@ -1,13 +1,15 @@
 // What a finished subtree tells those above it, so that they never have to look inside.
 import { unionRects } from "../boxes";
-import { ORIGIN } from "./axes";
+import { addPoints, ORIGIN } from "./axes";
 import { frameRuns, type Run } from "./groupFrames";
-import { movedCenter } from "./offsets";
 import { coverPoint, coverRect, emptyHull, type Hull, hullRect, moveRect, unionOf } from "./rects";
 import { type Below, framesOver, ownRect, type Topic } from "./topic";
 import type { NodeMeta } from "./types";
 
 const NONE: readonly never[] = [];
+
+const movedCenter = (topic: Topic) =>
+  topic.offset === ORIGIN ? topic : addPoints(topic, topic.offset);
 
 function metaOf({ structure, link, footprint, summarySide, inTable }: Topic): NodeMeta {
   const meta: NodeMeta = {

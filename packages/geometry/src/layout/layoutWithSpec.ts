@@ -41,7 +41,7 @@ function ownStructure({ node, children }: Branch, inherited: Structure) {
 }
 
 function plant(branch: Branch, inherited: Structure): Topic {
-  const { node, depth, width, height, slot, weight, runs } = branch;
+  const { node, depth, width, height, slot, weight, offset, runs } = branch;
   const own = ownStructure(branch, inherited);
   const rect = ownRect(branch);
   return {
@@ -51,6 +51,7 @@ function plant(branch: Branch, inherited: Structure): Topic {
     height,
     slot,
     weight,
+    offset,
     runs,
     children: NONE,
     x: 0,

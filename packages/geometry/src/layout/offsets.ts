@@ -1,15 +1,6 @@
 import type { Point } from "@velmora/format";
-import { addPoints, ORIGIN } from "./axes";
-import type { ParentsById, RectsById, TreeRow } from "./types";
-
-export const isMovedByHand = ({ node: { canvasOffset } }: TreeRow) =>
-  Boolean(canvasOffset?.x || canvasOffset?.y);
-
-/** An offset moves a topic away from where its parent has put it, and its subtree along. */
-export function movedCenter(topic: TreeRow & Point): Point {
-  const { canvasOffset } = topic.node;
-  return canvasOffset ? addPoints(topic, canvasOffset) : topic;
-}
+import { ORIGIN } from "./axes";
+import type { ParentsById, RectsById } from "./types";
 
 /** The offset that, stored for a dragged topic, leaves it where the drag ended. */
 export function resolvedCanvasOffset(

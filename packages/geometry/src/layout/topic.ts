@@ -47,6 +47,8 @@ export interface Family<Child> extends SizedRow {
   slot: number;
   /** The number of topics in its subtree, folded ones included. */
   weight: number;
+  /** How far it was moved by hand, with its subtree. `ORIGIN` itself for one that was not. */
+  offset: Point;
   /** None while it is folded. */
   children: readonly Child[];
   /** The groups over its children. */

@@ -1,5 +1,6 @@
-import type { BaseDirection, DocumentGroups } from "@velmora/format";
+import type { BaseDirection, DocumentGroups, DocumentNode } from "@velmora/format";
 import { MAP_LAYOUT } from "@velmora/tokens";
+import { ORIGIN } from "../layout/axes";
 import { type Run, resolveRuns } from "../layout/groupFrames";
 import type { Branch } from "../layout/topic";
 import type { TreeRow } from "../layout/types";
@@ -82,6 +83,16 @@ function* affectedIds(a: Conditions, b: Conditions, { entries }: SheetIndex): Ge
   }
 }
 
+/**
+ * Sums of binary fractions are exact, where those of thirds of a pixel are not. So a gap is the same
+ * wherever on the canvas it lies, and rounding never tips a relation into another route.
+ */
+const onGrid = (length: number) => Math.ceil(length * 1024) / 1024;
+
+function offsetOf({ canvasOffset: by }: DocumentNode) {
+  return by?.x || by?.y ? { x: onGrid(by.x), y: onGrid(by.y) } : ORIGIN;
+}
+
 function sizerFor(conditions: Conditions) {
   const { rootId, assets, assetDataUris, maxWidthCap, normalHeights, leastWidthOf } = conditions;
   const { editingId, editingWidth, editingHeight = nodeHeight } = conditions;
@@ -95,7 +106,10 @@ function sizerFor(conditions: Conditions) {
     const known = edited ? editingHeight : normalHeights?.get(node.id);
     return {
       width: Math.max(estimate.width, Math.min(wanted, maxWidthCap ?? wanted)),
-      height: Math.max(node.id === rootId ? rootNodeHeight : nodeHeight, known ?? estimate.height),
+      height: Math.max(
+        node.id === rootId ? rootNodeHeight : nodeHeight,
+        onGrid(known ?? estimate.height),
+      ),
     };
   };
 }
@@ -126,6 +140,7 @@ function grow(tops: readonly Entry[], conditions: Conditions) {
       height,
       slot,
       weight,
+      offset: offsetOf(node),
       children,
       runs,
       arranged: undefined,

@@ -5,7 +5,7 @@ import type { Frame } from "../layout/groupFrames";
 import { moveRect, moveSegments } from "../layout/rects";
 import type { Topic } from "../layout/topic";
 import type { BoundaryGeometry, NodePosition, SummaryGeometry } from "../layout/types";
-import { linesNear } from "./lines";
+import { linesNear, topicsNear } from "./nearWindow";
 import type { PlacedTree } from "./placement";
 import type { Drawing } from "./types";
 
@@ -52,7 +52,7 @@ export function drawPicture(picture: Picture, shift = ORIGIN, withOffsets = true
     for (let topic = pending.pop(); topic; topic = pending.pop()) {
       const { node, depth, width, height, meta, below } = topic;
       const parent = centers[depth] ?? ORIGIN;
-      const offset = (withOffsets && node.canvasOffset) || ORIGIN;
+      const offset = withOffsets ? topic.offset : ORIGIN;
       const centerX = parent.x + topic.x + offset.x;
       const centerY = parent.y + topic.y + offset.y;
       const x = centerX - width / 2;
@@ -76,6 +76,7 @@ export function drawPicture(picture: Picture, shift = ORIGIN, withOffsets = true
     positions,
     rowOf: (id) => rows[slots.get(id) ?? -1] ?? -1,
     ...groups,
+    topicsNear: (window) => topicsNear(window, trees, boxOf),
     linesNear: lineShape && ((window) => linesNear(window, trees, boxOf, lineShape)),
   };
 }

@@ -4,7 +4,7 @@ import { changingSheet, type EditedSheet, randomRelation } from "@/tests/support
 import { seededRandom } from "@/tests/support/random";
 import { ALL_LAYOUTS, randomTopics } from "@/tests/support/randomSheet";
 import { buildMapCanvas, createCanvasBuilder, type MapCanvas } from "../scene/canvas";
-import { segmentsIntersectCull } from "../scene/culling";
+import { rectIntersectsCull, segmentsIntersectCull } from "../scene/culling";
 import { createProjector, projectTree } from "./projectTree";
 import type { TreeProjection } from "./types";
 
@@ -62,7 +62,7 @@ describe.each(SHEETS)("a sheet that is edited: %j", (options) => {
   });
 });
 
-it.each(ALL_LAYOUTS)("draws every line that meets a window: %j", (layoutSpec) => {
+it.each(ALL_LAYOUTS)("finds every topic and line that meets a window: %j", (layoutSpec) => {
   const random = seededRandom(1);
   for (const { sheet } of edited(9, { layoutSpec })) {
     const map = projectTree(sheet.nodes, sheet.rootId, sheet);
@@ -72,6 +72,8 @@ it.each(ALL_LAYOUTS)("draws every line that meets a window: %j", (layoutSpec) =>
       map.linesNear?.(part).edges.filter(({ segments }) => segmentsIntersectCull(segments, window)),
     );
     expect(near).toEqual(all);
+    const topics = map.positions.filter((position) => rectIntersectsCull(position, window));
+    expect(map.topicsNear(window)).toEqual(topics);
   }
 });
 

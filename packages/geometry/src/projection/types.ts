@@ -63,6 +63,8 @@ export interface Drawing {
   positions: NodePosition[];
   /** A topic's place in `positions`, or -1. */
   rowOf: (id: string) => number;
+  /** The positions that meet a window, in their order. */
+  topicsNear: (window: CullWindow) => NodePosition[];
   /** Outer boundaries come first. */
   boundaries: BoundaryGeometry[];
   summaries: SummaryGeometry[];

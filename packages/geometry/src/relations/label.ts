@@ -12,6 +12,8 @@ const RELATION_LABEL_HEIGHT = 20;
 export const RELATION_LABEL_PAD_X = 12;
 
 const CLEARANCE = 6;
+/** An overlap that only rounding makes. */
+const TOUCH = 1e-6;
 const SEARCH_REACH = 240;
 const SEARCH_STEP = 4;
 /** Places along the curve to try, each counting as a move of `step` from its middle. */
@@ -46,9 +48,9 @@ export function relationLabelSize(text: string): { width: number; height: number
 
 export function overlapArea(a: LayoutRect, b: LayoutRect): number {
   const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
-  if (height <= 0) return 0;
+  if (height <= TOUCH) return 0;
   const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
-  return width > 0 ? width * height : 0;
+  return width > TOUCH ? width * height : 0;
 }
 
 /** Unit vectors: the way the curve bulges, then the two normals of the line between the boxes. */
@@ -129,7 +131,7 @@ function leastCovering(
   const scored = tried.map(({ frame, step }) => ({
     frame,
     step,
-    covered: obstacles.reduce((sum, box) => sum + overlapArea(frame, box), 0),
+    covered: Math.round(obstacles.reduce((sum, box) => sum + overlapArea(frame, box), 0) * 1024),
   }));
   return scored.sort((a, b) => a.covered - b.covered || a.step - b.step)[0]?.frame;
 }
