@@ -1,4 +1,4 @@
-import { MAX_ENGINE_MESSAGE_CHARS } from "@velmora/format";
+import { base64ToBytes, bytesToBase64, MAX_ENGINE_MESSAGE_CHARS } from "@velmora/format";
 import { LoroDoc } from "loro-crdt";
 import { afterEach, expect, test, vi } from "vitest";
 import { createEngine } from "@/engine/engine";
@@ -53,6 +53,21 @@ test("a forged update is refused without a trace, or leaves a map that loads and
   expect(accepted).toBeGreaterThan(0);
   expect(onBreakdown).not.toHaveBeenCalled();
 }, 300_000);
+
+test("a whole history that comes as one update is checked like any other", async () => {
+  const { documentId: id, snapshotBase64 } = await (await engineWith("根", "甲")).bundle();
+  const history = JSON.stringify(
+    LoroDoc.fromSnapshot(base64ToBytes(snapshotBase64)).exportJsonUpdates(),
+  );
+  async function isTaken(json: string) {
+    const doc = new LoroDoc();
+    doc.importJsonUpdates(json);
+    const snapshotBase64 = bytesToBase64(doc.export({ mode: "update" }));
+    return (await new EngineClient().request("importCloudDocument", { id, snapshotBase64 })).ok;
+  }
+  expect(await isTaken(history)).toBe(true);
+  expect(await isTaken(history.replaceAll('index":"80"', 'index":"FF"'))).toBe(false);
+});
 
 test("an engine whose CRDT library no longer works says so", async () => {
   const { id, records, update } = await libraryAndUpdate();

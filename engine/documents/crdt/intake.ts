@@ -9,6 +9,9 @@ import { type Key, META, Replica } from "./Replica";
 /** Loro finds a place beside a position only if that holds its end mark, the byte 0x80. */
 const POSITION = /^(?:..)*?80/;
 
+/** By the mode in Loro's header, which spares decoding the blob. */
+const isUpdate = (blob: Uint8Array) => blob[21] === 4;
+
 function contentOf({ doc }: Replica, id: ContainerID): unknown {
   const container = doc.getContainerById(id);
   return container && withHandle(container, (it) => ("toJSON" in it ? it.toJSON() : undefined));
@@ -57,13 +60,15 @@ export function checkReceived(replica: Replica, since: VersionVector, snapshot: 
 
 /** Loads a snapshot from outside, and the updates that follow it. */
 export function loadReceived(snapshot: Uint8Array, updates: readonly Uint8Array[]): Replica {
-  const replica = Replica.load([snapshot]);
+  // A whole history may come as one update, which lacks a snapshot's inner checksums.
+  const [start, rest] = isUpdate(snapshot) ? [[], [snapshot, ...updates]] : [[snapshot], updates];
+  const replica = Replica.load(start);
   try {
     // Damage in the history would otherwise show only when a merge comes to need that part.
     replica.doc.export({ mode: "update" });
-    if (updates.length > 0) {
+    if (rest.length > 0) {
       const since = replica.doc.oplogVersion();
-      replica.merge(updates);
+      replica.merge(rest);
       checkReceived(replica, since, replica.doc.export({ mode: "snapshot" }));
     }
     return replica;
