@@ -55,9 +55,9 @@ async function pasteSubtree(core: Core, parentId: string): Outcome {
 export function createTopicOperations(core: Core): TopicActions {
   const { runAction } = core;
   return {
-    setNodeTitle: (nodeId, title) => runAction("setTitle", { nodeId, title }),
-    setNodeNote: (nodeId, note, format) =>
-      runAction("setNote", { nodeId, note, ...ifGiven({ format }) }),
+    setNodeTitle: (nodeId, title, base) => runAction("setTitle", { nodeId, title, base }),
+    setNodeNote: (nodeId, note, format, base) =>
+      runAction("setNote", { nodeId, note, base, ...ifGiven({ format }) }),
     addChild: (parentId) => runAction("addChild", { parentId }),
     addSibling: (nodeId) => runAction("addSibling", { nodeId }),
     deleteNode: (nodeId) => runAction("deleteNode", { nodeId }),
@@ -76,8 +76,8 @@ export function createTopicOperations(core: Core): TopicActions {
     batchNodes: (input) => runAction("batchNodes", input),
     setNodeLinks: (nodeId, links) => runAction("setLinks", { nodeId, links }),
     setNodeStyle: (nodeId, style) => runAction("setStyle", { nodeId, style }),
-    setNodeStagePrivacy: (nodeId, visibility, privateNote) =>
-      runAction("setNodeStagePrivacy", { nodeId, visibility, privateNote }),
+    setNodeStagePrivacy: (nodeId, visibility, privateNote, base) =>
+      runAction("setNodeStagePrivacy", { nodeId, visibility, privateNote, base }),
     attachNodeImage: (nodeId, alt) => reportingFailure(() => attachNodeImage(core, nodeId, alt)),
     detachNodeImage: (nodeId, assetId) => runAction("detachNodeImage", { nodeId, assetId }),
     setNodeImageLayout: (nodeId, layout) => runAction("setNodeImageLayout", { nodeId, layout }),

@@ -4,7 +4,7 @@ import {
   STAGE_EXTENSION,
   type StageVisibility,
 } from "@velmora/format";
-import { LoroDoc } from "loro-crdt";
+import { LoroDoc, LoroTree } from "loro-crdt";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { EngineClient, engineWith } from "@/tests/support/engineClient";
 import { newDocument, newSheet } from "./outline";
@@ -147,17 +147,75 @@ test("when two devices delete the last two sheets, one of those two stays", asyn
   expect(titles()).toMatch(/^[二三],四$/);
 });
 
-test("inserting between two topics that were appended at once moves neither", async () => {
-  const [phone, tablet] = await devices();
-  await add(phone, "a", "x");
-  await add(tablet, "a", "y");
-  await settle(phone, tablet);
-  const [first, second] = phone.document.nodes.filter((node) => node.parentId === phone.idOf("a"));
-  await retitle(phone, "c", "丙");
-  await phone.run("addSibling", { nodeId: first?.id ?? "" });
-  await tablet.run("moveNode", { nodeId: second?.id ?? "", parentId: tablet.idOf("b") });
-  await settle(phone, tablet);
-  expect(phone.outline()).toBe(`根(a(${first?.title} ) b(${second?.title}) 丙)`);
+test.each([
+  { build: "this", inserted: "" },
+  { build: "an earlier", inserted: "" },
+  { build: "an earlier", inserted: "丙" },
+])(
+  "inserting '$inserted' among topics that $build build appended at once undoes no move",
+  async ({ build, inserted }) => {
+    const [phone, tablet] = await devices();
+    const laptop = new EngineClient();
+    await laptop.pullFrom(phone);
+    const { enableFractionalIndex } = LoroTree.prototype;
+    const jitter = vi.spyOn(LoroTree.prototype, "enableFractionalIndex");
+    jitter.mockImplementation(function (this: LoroTree, bytes) {
+      enableFractionalIndex.call(this, build === "this" ? bytes : 0);
+    });
+    for (const [i, device] of [phone, tablet, laptop].entries()) await add(device, "a", `x${i}`);
+    jitter.mockRestore();
+    await phone.pullFrom(laptop);
+    await settle(phone, tablet);
+    const parentId = phone.idOf("a");
+    const [first, second = "", third] = phone.document.nodes
+      .filter((node) => node.parentId === parentId)
+      .map(({ title }) => title);
+
+    await retitle(phone, "c", "丙");
+    if (inserted) await phone.run("moveNode", { nodeId: phone.idOf(inserted), parentId, index: 1 });
+    else await phone.run("addSibling", { nodeId: phone.idOf(first ?? "") });
+    await tablet.run("moveNode", { nodeId: tablet.idOf(second), parentId: tablet.idOf("b") });
+    await laptop.pullFrom(phone);
+    expect(laptop.outline()).toContain(`a(${first} ${inserted} ${second} ${third})`);
+    await settle(phone, tablet);
+    expect(phone.outline()).toContain(`a(${first} ${inserted} ${third}) b(${second})`);
+  },
+);
+
+describe("a text that was being typed while a collaborator changed it", () => {
+  test.each([
+    { theirs: "周四评审，周五发布", typed: ["周五发布新版"], merged: "周四评审，周五发布新版" },
+    { theirs: "周一发布", typed: ["周五发布新版"], merged: "周一发布新版" },
+    { theirs: "周五发布🌊", typed: ["周五发布🌋"], merged: "周五发布🌊🌋" },
+    { theirs: "周五内部发布", typed: [""], merged: "内部" },
+    { theirs: "发布", typed: ["周五发布新版"], merged: "发布新版" },
+    { theirs: "周五发布新版", typed: ["周五发布新版本"], merged: "周五发布新版本" },
+    // Sent twice from one field, as after a failed write.
+    { theirs: "下周五发布", typed: ["周五发布甲", "周五发布乙"], merged: "下周五发布乙" },
+    { theirs: "周五发布", typed: ["周五", "周五发布乙"], merged: "周五发布乙" },
+  ])("keeps both: $theirs, $typed", async ({ theirs, typed, merged }) => {
+    const [phone, tablet] = await devices();
+    const nodeId = phone.idOf("a");
+    async function write(device: EngineClient, text: string, base?: string) {
+      await device.run("setTitle", { nodeId, title: text, base });
+      await device.run("setNote", { nodeId, note: text, base });
+      await device.run("setNodeStagePrivacy", { nodeId, privateNote: text, base });
+      await settle(phone, tablet);
+    }
+    await write(tablet, "周五发布");
+    await tablet.run("setNodeStagePrivacy", { nodeId, visibility: "private", privateNote: theirs });
+    await write(tablet, theirs);
+    for (const text of typed) await write(phone, text, "周五发布");
+    const all = (text: string) => ({
+      note: text,
+      stagePrivateNote: text,
+      stageVisibility: "private",
+    });
+    expect(tablet.topic(merged)).toMatchObject(all(merged));
+
+    while (phone.document.canUndo) await phone.run("undo", {});
+    expect(phone.topic(theirs)).toMatchObject(all(theirs));
+  });
 });
 
 describe("undo", () => {

@@ -1,10 +1,10 @@
 import { createObservable } from "@velmora/format";
 import type { FieldText, getOrCreateFieldsCell } from "@velmora/storage";
 
-export type FieldTarget = Omit<FieldText, "text">;
+export type FieldTarget = Pick<FieldText, "kind" | "id">;
 
 /** Resolves to false when the text was not stored and has to stay in the field. */
-export type SaveText = (text: string) => Promise<boolean>;
+export type SaveText = (text: string, base?: string) => Promise<boolean>;
 
 interface OpenField extends FieldTarget {
   save: SaveText;
@@ -24,14 +24,18 @@ export function createFieldDrafts(journal: ReturnType<typeof getOrCreateFieldsCe
   const handed = createObservable(0);
 
   const all = () => journal.getSnapshot().value;
-  const textOf = (target: FieldTarget) => all().find((draft) => sameTarget(draft, target))?.text;
+  const draftOf = (target: FieldTarget) => all().find((draft) => sameTarget(draft, target));
+  const textOf = (target: FieldTarget) => draftOf(target)?.text;
   const announce = (change = handed) => change.set(change.get() + 1);
 
-  function type(target: FieldTarget, text: string | undefined) {
+  function type(target: FieldTarget, text: string | undefined, stored?: string) {
     if (text === textOf(target)) return;
     const others = all().filter((draft) => !sameTarget(draft, target));
     const { kind, id } = target;
-    journal.write(text === undefined ? others : [...others, { kind, id, text }], { silent: true });
+    const { base } = draftOf(target) ?? { base: stored };
+    journal.write(text === undefined ? others : [...others, { kind, id, text, base }], {
+      silent: true,
+    });
     announce(typed);
   }
 
@@ -41,7 +45,7 @@ export function createFieldDrafts(journal: ReturnType<typeof getOrCreateFieldsCe
   }
 
   function send(draft: FieldText, save: SaveText): Promise<boolean> {
-    const outcome = save(draft.text).then((saved) => {
+    const outcome = save(draft.text, (draftOf(draft) ?? draft).base).then((saved) => {
       sending.delete(draft);
       if (saved && textOf(draft) === draft.text) type(draft, undefined);
       announce();

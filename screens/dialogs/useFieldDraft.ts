@@ -21,7 +21,8 @@ export function useFieldDraft(
     latestSave.current = save;
   });
   useEffect(() => {
-    const field = { kind, id, save: (text: string) => latestSave.current(text) };
+    const save: SaveText = (text, base) => latestSave.current(text, base);
+    const field = { kind, id, save };
     const close = drafts.open(field);
     const unsubscribe = subscribeForeground((inForeground) => inForeground || drafts.flush(field));
     return () => {
@@ -33,11 +34,11 @@ export function useFieldDraft(
   return {
     input: {
       value,
-      onChangeText: (text: string) => drafts.type(target, text),
+      onChangeText: (text: string) => drafts.type(target, text, stored),
       onBlur: () => void drafts.flush({ ...target, save }),
     },
     /** Sends the text shown, typed or not. */
-    send: (through = save) => void drafts.send({ ...target, text: value }, through),
+    send: (through = save) => void drafts.send({ ...target, text: value, base: stored }, through),
     discard: () => drafts.discard(target),
   };
 }

@@ -1,4 +1,5 @@
 import { expect, type Page } from "@playwright/test";
+import type { CloudService } from "../service/service";
 import { chooseFromTopicMenu, createMap, openMap, press, topic, typeTitle } from "../support/app";
 import { fill, openAppSignedIn, test } from "../support/cloudApp";
 
@@ -19,13 +20,8 @@ async function done(page: Page) {
 const synced = (page: Page) =>
   expect(page.getByTestId("jor-save-status")).toHaveAccessibleName(/已同步/);
 
-test("two devices keep each other's words, links and private mark", async ({
-  page: phone,
-  otherPage: tablet,
-  service,
-}) => {
-  test.slow();
-  const devices = [phone, tablet];
+/** Both have the map open, whose one topic has a note. */
+async function shareMap(phone: Page, tablet: Page, service: CloudService) {
   await openAppSignedIn(phone, service);
   await createMap(phone);
   await press(phone, "jor-edit-node");
@@ -37,6 +33,16 @@ test("two devices keep each other's words, links and private mark", async ({
   await synced(phone);
   await openAppSignedIn(tablet, service);
   await openMap(tablet, TITLE);
+}
+
+test("two devices keep each other's words, links and private mark", async ({
+  page: phone,
+  otherPage: tablet,
+  service,
+}) => {
+  test.slow();
+  const devices = [phone, tablet];
+  await shareMap(phone, tablet, service);
 
   await test.step("undo leaves a rewritten note alone", async () => {
     await inspect(tablet);
@@ -75,4 +81,42 @@ test("two devices keep each other's words, links and private mark", async ({
       await expect(device.getByText("都会自动跳过")).toBeVisible();
     }
   });
+});
+
+test("what arrives while a text is being typed stays when that is saved", async ({
+  page: phone,
+  otherPage: tablet,
+  service,
+}) => {
+  test.slow();
+  await shareMap(phone, tablet, service);
+  async function typeNotes(device: Page, note: string, speakerNote: string) {
+    await inspect(device);
+    await press(device, "jor-note-tab-edit");
+    await fill(device, { "jor-note-input": note });
+    await press(device, "jor-inspector-tab-stage");
+    await fill(device, { "jor-stage-private-note-input": speakerNote });
+  }
+  await typeNotes(phone, "周五发布，周一复盘", "再提问");
+  await typeNotes(tablet, "周四评审，周五发布", "先讲故事");
+  await done(tablet);
+  await expect(noteChip(phone)).toContainText("周四评审");
+  await done(phone);
+  await expect(noteChip(tablet)).toContainText("周四评审，周五发布，周一复盘");
+
+  await press(phone, "jor-edit-node");
+  await fill(phone, { "jor-node-input": `${TITLE}草案` });
+  await press(tablet, "jor-edit-node");
+  await typeTitle(tablet, `秋季${TITLE}`);
+  await press(tablet, "jor-add-child");
+  await typeTitle(tablet, "议程");
+  await expect(topic(phone, "议程")).toBeAttached();
+  await press(phone, "jor-node-done");
+  await expect(topic(tablet, `秋季${TITLE}草案`)).toBeAttached();
+  await press(phone, "jor-undo");
+  await expect(topic(tablet, `秋季${TITLE}`)).toBeAttached();
+
+  await inspect(phone);
+  await press(phone, "jor-inspector-tab-stage");
+  await expect(phone.getByTestId("jor-stage-private-note-input")).toHaveValue("先讲故事再提问");
 });

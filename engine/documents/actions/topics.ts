@@ -20,6 +20,7 @@ import { ImageLayoutSchema } from "../views";
 import { id, optionalText, requireLayoutSpec, ruled } from "./payloads";
 
 const nodeId = id;
+const base = v.optional(v.string());
 const coordinate = v.pipe(v.number(), v.finite());
 
 export const styleOrNull = ruled(v.nullable(NodeStyleSchema), "主题样式无效，请重新选择。");
@@ -43,14 +44,15 @@ const LinkSchema = v.pipe(
 );
 
 export const topicActions = {
-  setTitle: editing({ nodeId, title: v.string() }, (editor, { nodeId, title }) => {
-    editor.update(nodeId, { title });
+  setTitle: editing({ nodeId, title: v.string(), base }, (editor, { nodeId, title, base }) => {
+    editor.update(nodeId, { title: editor.typed(nodeId, "title", title, base) });
     return { nodeId };
   }),
 
   setNote: editing(
-    { nodeId, note: v.string(), format: v.optional(v.picklist(["plain", "markdown"])) },
-    (editor, { nodeId, note, format }) => {
+    { nodeId, note: v.string(), format: v.optional(v.picklist(["plain", "markdown"])), base },
+    (editor, { nodeId, note: text, format, base }) => {
+      const note = editor.typed(nodeId, "note", text, base);
       const kept = findTopic(editor.sheet, nodeId).data.note?.format ?? "plain";
       editor.update(nodeId, { note, noteFormat: format ?? (note ? kept : undefined) });
       return { nodeId };
@@ -73,9 +75,16 @@ export const topicActions = {
   ),
 
   setNodeStagePrivacy: editing(
-    { nodeId, visibility: v.picklist(["public", "private"]), privateNote: v.nullish(v.string()) },
-    (editor, { nodeId, visibility, privateNote }) =>
-      editor.update(nodeId, privacyUpdate(editor.fields(nodeId), visibility, privateNote ?? "")),
+    {
+      nodeId,
+      visibility: v.optional(v.picklist(["public", "private"])),
+      privateNote: v.nullish(v.string()),
+      base,
+    },
+    (editor, { nodeId, visibility, privateNote, base }) => {
+      const note = editor.typed(nodeId, "speakerNote", privateNote ?? "", base);
+      editor.update(nodeId, privacyUpdate(editor.fields(nodeId), visibility, note));
+    },
   ),
 
   attachNodeImage: editing(

@@ -10,6 +10,7 @@ import {
 } from "loro-crdt";
 import { randomHex } from "../ids";
 import { orDamaged, refuse, refuseGap, refuseOtherHistory } from "../refuse";
+import { makeRoom } from "./equalPositions";
 import { type Fields, isTextField } from "./fields";
 import { discard, withHandle } from "./handles";
 import { type Stamp, stampOf } from "./origins";
@@ -151,6 +152,7 @@ export class Replica {
   }
 
   create(parent: Key, fields: Fields, index = this.children(parent).length): ItemKey {
+    this.ensureRoom(parent, this.children(parent), index);
     this.tree.enableFractionalIndex(this.unshared.has(parent) ? 0 : POSITION_JITTER);
     const key = withHandle(this.tree.createNode(treeParent(parent), index), ({ id }) => id);
     this.mirroredChildren.get(parent)?.splice(index, 0, key);
@@ -172,6 +174,11 @@ export class Replica {
 
   /** `index` counts the children without the moved item. */
   move(key: ItemKey, parent: Key, index: number): void {
+    this.ensureRoom(
+      parent,
+      this.children(parent).filter((sibling) => sibling !== key),
+      index,
+    );
     const oldSiblings = this.mirroredChildren.get(this.parent(key));
     this.tree.enableFractionalIndex(POSITION_JITTER);
     this.tree.move(key, treeParent(parent), index);
@@ -229,6 +236,13 @@ export class Replica {
   free(): void {
     discard(this.tree);
     discard(this.doc);
+  }
+
+  private ensureRoom(parent: Key, siblings: readonly ItemKey[], index: number): void {
+    const [left, right] = [siblings[index - 1], siblings[index]];
+    if (!left || !right || this.placement(left).position !== this.placement(right).position) return;
+    this.doc.commit();
+    makeRoom(this.doc, this.tree, treeParent(parent), this.children(parent).indexOf(right));
   }
 
   private importAll(blobs: readonly Uint8Array[]): void {

@@ -12,7 +12,7 @@ function storedStage(fields: Fields): Record<string, unknown> {
 }
 
 /** A note that an earlier build has written since is shown as well, until the next edit. */
-function readSpeakerNote(fields: Fields): string {
+export function readSpeakerNote(fields: Fields): string {
   const { privateNote } = storedStage(fields);
   const notes = [fields.speakerNote, privateNote === fields.replacedNote ? "" : privateNote];
   return [...new Set(notes.map(textOf))].filter(Boolean).join("\n");
@@ -31,14 +31,19 @@ export function readPrivacy(fields: Fields): unknown {
   return visibility === "private" ? { visibility } : undefined;
 }
 
-/** The writes that lead to the given values. One that is unchanged is not written. */
-export function privacyUpdate(fields: Fields, visibility: StageVisibility, note: string): Fields {
+/** The writes that lead to the given values. One that is unchanged or not given is not written. */
+export function privacyUpdate(
+  fields: Fields,
+  visibility: StageVisibility | undefined,
+  note: string,
+): Fields {
   const privateNote = textOf(storedStage(fields).privateNote) || undefined;
   const marksPrivate = visibility === "private";
   return {
-    ...(marksPrivate !== isPrivate(fields) && {
-      [STAGE]: marksPrivate || privateNote ? { visibility, privateNote } : undefined,
-    }),
+    ...(visibility &&
+      marksPrivate !== isPrivate(fields) && {
+        [STAGE]: marksPrivate || privateNote ? { visibility, privateNote } : undefined,
+      }),
     ...(note !== readSpeakerNote(fields) && { speakerNote: note, replacedNote: privateNote }),
   };
 }

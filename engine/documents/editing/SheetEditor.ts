@@ -1,12 +1,21 @@
 import type { FormatNode, PortableAsset, Subtree } from "@velmora/format";
 import { type DocumentContent, findTopic, type Group, type Sheet } from "../content";
-import { extensionField, type Fields } from "../crdt/fields";
+import { extensionField, type Fields, textOf } from "../crdt/fields";
 import { assetFields } from "../crdt/items";
+import { readSpeakerNote } from "../crdt/privacy";
 import { type ItemKey, type Key, META } from "../crdt/Replica";
 import { writeMarks, writeTopics } from "../crdt/writeDocument";
 import { type OutlineTopic, outlineToNodes } from "../outline";
 import { refuse } from "../refuse";
+import type { Step } from "./history";
 import type { Transaction } from "./Transaction";
+import { mergeTyping, type Typing } from "./typing";
+
+const TEXTS = {
+  title: ({ title }: Fields) => textOf(title),
+  note: ({ note }: Fields) => textOf(note),
+  speakerNote: readSpeakerNote,
+};
 
 /**
  * Changes one sheet. Any number of calls make one step, and each sees what the earlier ones did.
@@ -15,11 +24,14 @@ import type { Transaction } from "./Transaction";
 export class SheetEditor {
   private readonly inserted = new Map<string, ItemKey>();
   private readonly moved = new Set<ItemKey>();
+  /** What this step took from a field. */
+  typing: Typing | undefined;
 
   constructor(
     readonly transaction: Transaction,
     readonly content: DocumentContent,
     readonly sheet: Sheet,
+    private readonly earlierSteps: readonly Step[] = [],
   ) {}
 
   fields(id: string): Fields {
@@ -29,6 +41,15 @@ export class SheetEditor {
   /** Sets the given fields of a topic; undefined unsets one. See `topicFields` for their names. */
   update(id: string, fields: Fields): void {
     this.transaction.update(this.keyOf(id), fields);
+  }
+
+  /** The text to store for one that was typed over `base`. Without a base it replaces what is there. */
+  typed(id: string, name: keyof typeof TEXTS, text: string, base: string | undefined): string {
+    if (base === undefined) return text;
+    const place = `${this.keyOf(id)}:${name}`;
+    const earlier = this.earlierSteps.filter(({ typing }) => typing?.place === place).at(-1);
+    this.typing = { place, base, text };
+    return mergeTyping(this.typing, TEXTS[name](this.fields(id)), earlier?.typing);
   }
 
   setExtension(id: string, namespace: string, value: unknown): void {

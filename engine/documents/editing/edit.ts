@@ -32,14 +32,15 @@ export function editSheet<T>(
   const sheet = sheetId ? findSheet(content, sheetId) : (open?.sheet ?? content.sheets[0]);
 
   const transaction = begin(library, documentId, open?.history);
-  const editor = new SheetEditor(transaction, content, sheet);
+  const editor = new SheetEditor(transaction, content, sheet, open?.history.undo);
   const result = change(editor);
   editor.finish();
   recordDepartures(transaction.replica, content, transaction.changes);
 
   library.save(documentId);
   if (open && transaction.changes.length > 0) {
-    library.setHistory(afterEdit(open.history, stepOf(transaction, content, sheet.id)));
+    const step = { ...stepOf(transaction, content, sheet.id), typing: editor.typing };
+    library.setHistory(afterEdit(open.history, step));
   }
   return result;
 }

@@ -1,5 +1,6 @@
 import { Origins } from "../crdt/origins";
 import type { Change } from "./Transaction";
+import type { Typing } from "./typing";
 
 const MAX_UNDO_STEPS = 1000;
 
@@ -9,6 +10,7 @@ export interface Step {
   sheetId: string;
   /** The images that the document referred to before it. */
   assetIds: readonly string[];
+  typing?: Typing;
 }
 
 export interface History {

@@ -132,8 +132,9 @@ interface LibraryActions {
 }
 
 interface TopicActions {
-  setTitle: { payload: { nodeId: string; title: string } };
-  setNote: { payload: { nodeId: string; note: string; format?: NoteFormat } };
+  /** `base` is the text that was typed over. What others have made of it since is merged in. */
+  setTitle: { payload: { nodeId: string; title: string; base?: string } };
+  setNote: { payload: { nodeId: string; note: string; format?: NoteFormat; base?: string } };
   addChild: { payload: { parentId: string } };
   addSibling: { payload: { nodeId: string } };
   deleteNode: { payload: { nodeId: string } };
@@ -154,7 +155,12 @@ interface TopicActions {
   setLinks: { payload: { nodeId: string; links: NodeLink[] } };
   setStyle: { payload: { nodeId: string; style: NodeStyle | null } };
   setNodeStagePrivacy: {
-    payload: { nodeId: string; visibility: StageVisibility; privateNote?: string | null };
+    payload: {
+      nodeId: string;
+      visibility?: StageVisibility;
+      privateNote?: string | null;
+      base?: string;
+    };
   };
   attachNodeImage: {
     payload: {

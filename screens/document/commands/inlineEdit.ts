@@ -40,7 +40,8 @@ export async function commitEditing(editor: Editor, options: CommitOptions = {})
   if (!editor.now.editing) return false;
 
   const changed = text !== edit.initial && text !== editor.now.nodesById.get(edit.id)?.title;
-  if (changed && !(await editor.step(editor.actions.setNodeTitle(edit.id, text)))) return false;
+  if (changed && !(await editor.step(editor.actions.setNodeTitle(edit.id, text, edit.initial))))
+    return false;
   if (!(await editor.ensureSaved())) return false;
 
   setEditing(editor, null);

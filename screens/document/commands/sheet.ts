@@ -58,15 +58,17 @@ async function sendProperties(editor: Editor, sheet: PropertiesSheet): Promise<b
   const { id, title, noteFormat } = sheet;
   const node = () => editor.now.nodesById.get(id);
   if (title !== sheet.initialTitle && title !== node()?.title) {
-    if (!(await editor.step(editor.actions.setNodeTitle(id, title)))) return false;
+    if (!(await editor.step(editor.actions.setNodeTitle(id, title, sheet.initialTitle))))
+      return false;
   }
 
   const current = node()?.note ?? "";
-  const note = sheet.note === sheet.initialNote ? current : sheet.note;
+  const [note, base] =
+    sheet.note === sheet.initialNote ? [current, current] : [sheet.note, sheet.initialNote];
   const formatChanged = noteFormat !== sheet.initialNoteFormat;
   if (!formatChanged && note === current && node()) return true;
   const format = formatChanged || noteFormat !== "plain" ? noteFormat : undefined;
-  return editor.step(editor.actions.setNodeNote(id, note, format));
+  return editor.step(editor.actions.setNodeNote(id, note, format, base));
 }
 
 function sheetHoldsInput({ now, fieldDrafts }: Editor): boolean {

@@ -1,6 +1,7 @@
 import type { StageVisibility } from "@velmora/format";
 import { Chip, ChipRow, Description, SheetButton, TextField } from "@velmora/ui";
 import { StyleSheet, Text } from "react-native";
+import type { SaveText } from "../../dialogs/fieldDrafts";
 import { type FieldDraft, useFieldDraft } from "../../dialogs/useFieldDraft";
 import { speakerNoteOf } from "../topicEdits";
 import { type Inspection, Section } from "./Section";
@@ -20,18 +21,20 @@ const TEXTS = {
   },
 };
 
-/** The visibility and the note are always stored together. */
-function savePrivacy({ node, actions, send }: Inspection, text: string, chosen?: StageVisibility) {
-  const visibility = chosen ?? node.stageVisibility ?? "public";
-  return send(actions.setNodeStagePrivacy(node.id, visibility, speakerNoteOf(text)));
+/** The visibility is sent only when it was chosen: a collaborator may just have changed it. */
+function savePrivacy({ node, actions, send }: Inspection, chosen?: StageVisibility): SaveText {
+  return (text, base) =>
+    send(actions.setNodeStagePrivacy(node.id, chosen, speakerNoteOf(text), base));
 }
 
 /** Held above the tabs, so that a note which could not be saved is still there on return. */
 export function useSpeakerNote(inspection: Inspection): FieldDraft {
   const { id, stagePrivateNote } = inspection.node;
-  async function save(text: string) {
+  async function save(text: string, base?: string) {
     if (inspection.readonly) return false;
-    return speakerNoteOf(text) === (stagePrivateNote ?? null) || savePrivacy(inspection, text);
+    return (
+      speakerNoteOf(text) === (stagePrivateNote ?? null) || savePrivacy(inspection)(text, base)
+    );
   }
   return useFieldDraft(
     inspection.fieldDrafts,
@@ -44,8 +47,7 @@ export function useSpeakerNote(inspection: Inspection): FieldDraft {
 export function StagePrivacySection({ note, ...inspection }: Inspection & { note: FieldDraft }) {
   const { frame, node, readonly, testId } = inspection;
   const visibility = node.stageVisibility ?? "public";
-  const save = (chosen?: StageVisibility) =>
-    note.send((text) => savePrivacy(inspection, text, chosen));
+  const save = (chosen?: StageVisibility) => note.send(savePrivacy(inspection, chosen));
   return (
     <Section
       frame={frame}

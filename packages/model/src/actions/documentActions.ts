@@ -42,8 +42,9 @@ export interface DocumentActions {
 }
 
 export interface TopicActions {
-  setNodeTitle(nodeId: string, title: string): Outcome;
-  setNodeNote(nodeId: string, note: string, format?: NoteFormat): Outcome;
+  /** With `base`, the text that was typed over, what others wrote meanwhile stays. */
+  setNodeTitle(nodeId: string, title: string, base?: string): Outcome;
+  setNodeNote(nodeId: string, note: string, format?: NoteFormat, base?: string): Outcome;
   addChild(parentId: string): Outcome;
   addSibling(nodeId: string): Outcome;
   deleteNode(nodeId: string): Outcome;
@@ -64,8 +65,9 @@ export interface TopicActions {
   setNodeStyle(nodeId: string, style: NodeStyle | null): Outcome;
   setNodeStagePrivacy(
     nodeId: string,
-    visibility: StageVisibility,
+    visibility: StageVisibility | undefined,
     privateNote?: string | null,
+    base?: string,
   ): Outcome;
   /** Lets the user pick the image. */
   attachNodeImage(nodeId: string, alt?: string): Outcome;

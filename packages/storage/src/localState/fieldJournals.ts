@@ -9,6 +9,8 @@ const FieldTextSchema = v.object({
   /** Of the group, or else of the topic. */
   id: LocalIdSchema,
   text: v.string(),
+  /** What the field held before the first keystroke. */
+  base: v.optional(v.string()),
 });
 
 const StageTextSchema = v.object({
