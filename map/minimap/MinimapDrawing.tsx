@@ -27,7 +27,7 @@ export const MinimapDrawing = memo(function MinimapDrawing(props: MinimapDrawing
     () => drawMatches(positions, highlightedNodeIds, metrics),
     [positions, highlightedNodeIds, metrics],
   );
-  const selected = positions.find(({ node }) => node.id === selectedId);
+  const selected = structure.byId.get(selectedId ?? "");
 
   return (
     <Svg aria-hidden width={metrics.width} height={metrics.height} style={styles.drawing}>

@@ -13,6 +13,9 @@ const LEAST_SIZE = {
   selected: [6, 3.5],
 } as const;
 
+/** More than the largest stage has. */
+const CELLS_PER_SIDE = 1024;
+
 type BoxKind = keyof typeof LEAST_SIZE;
 
 function sizeOf(rect: LayoutRect, kind: BoxKind, { scale }: MinimapMetrics) {
@@ -38,38 +41,43 @@ function boxPath(box: LayoutRect): string {
   return `M${pointText(box)}h${width}v${box.height.toFixed(1)}h-${width}Z`;
 }
 
+/** Numbers the squares of half a unit into which the stage is cut. */
+function cellOf({ x, y }: Point): number {
+  return Math.round(2 * x) * CELLS_PER_SIDE + Math.round(2 * y);
+}
+
 /**
- * The connectors, and the boxes of each colour slot. On a large map many nodes fall on the same
- * tenth of a unit; the sets keep each shape once.
+ * The connectors, and the boxes of each colour slot. On a large map many nodes fall into one cell,
+ * where nobody could tell them apart, so only the first of them is drawn, with its connector.
  */
 export function drawTree(
   positions: readonly MinimapNode[],
-  { levels, branchSlotById }: MinimapStructure,
+  { byId, levels, branchSlotById }: MinimapStructure,
   metrics: MinimapMetrics,
 ) {
-  const centers = new Map(
-    positions.map((position) => [
-      position.node.id,
-      pointText(toMinimapPoint(rectCenter(position), metrics)),
-    ]),
-  );
-  const edges = new Set<string>();
-  const slots = Array.from({ length: 7 }, () => new Set<string>());
+  const centerOf = (rect: LayoutRect) => toMinimapPoint(rectCenter(rect), metrics);
+  const taken = new Set<number>();
+  const slots = Array.from({ length: 7 }, () => "");
+  let edgeD = "";
   for (const position of positions) {
     const { id, parentId = "" } = position.node;
-    if (centers.has(parentId)) edges.add(`M${centers.get(parentId)}L${centers.get(id)}`);
     const level = levels.get(id);
+    const center = centerOf(position);
+    const cell = cellOf(center);
+    // The root and the heads have larger boxes, which no other stands in for.
+    if (level !== 0 && level !== 1 && taken.has(cell)) continue;
+    taken.add(cell);
+
+    const parent = byId.get(parentId);
+    if (parent) edgeD += `M${pointText(centerOf(parent))}L${pointText(center)}`;
     if (level === 0) continue;
     const size = sizeOf(position, level === 1 ? "head" : "leaf", metrics);
-    const box = boxPath({ ...toMinimapPoint(position, metrics), ...size });
-    slots[branchSlotById.get(id) ?? 0]?.add(box);
+    slots[branchSlotById.get(id) ?? 0] += boxPath({
+      ...toMinimapPoint(position, metrics),
+      ...size,
+    });
   }
-  return {
-    edgeD: [...edges].join(""),
-    branchPaths: slots
-      .map((boxes, slot) => ({ slot, d: [...boxes].join("") }))
-      .filter(({ d }) => d),
-  };
+  return { edgeD, branchPaths: slots.map((d, slot) => ({ slot, d })).filter(({ d }) => d) };
 }
 
 export function drawMatches(

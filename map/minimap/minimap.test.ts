@@ -90,3 +90,17 @@ it("draws a branch as one path in its head's colour", () => {
   ]);
   expect(drawMatches(positions, new Set(["游离"]), metrics)).toBe("M8.0 106.8h10.4v5.2h-10.4Z");
 });
+
+it("draws a crowd of nodes no finer than can be seen, and leaves no gap in it", () => {
+  const crowd = Array.from({ length: 5000 }, (_, index) =>
+    topic(`${index}`, "设计", 900, index / 5),
+  );
+  const all = [...positions.slice(0, 2), ...crowd];
+  const { branchPaths } = drawTree(all, buildNativeMinimapStructure(all), metrics);
+  const tops = [...(branchPaths[0]?.d ?? "").matchAll(/M101\.6 ([\d.]+)/g)].map(([, y]) =>
+    Number(y),
+  );
+  expect(tops.length).toBeLessThan(250);
+  expect([tops[0], tops.at(-1)]).toEqual([8, expect.closeTo(112, 0)]);
+  expect(Math.max(...tops.map((top, index) => top - (tops[index - 1] ?? top)))).toBeLessThan(1);
+});

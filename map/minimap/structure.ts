@@ -19,6 +19,7 @@ export interface MinimapStructure {
   rootId?: string;
   rootTitle: string;
   rootRect?: LayoutRect;
+  byId: Map<string, MinimapNode>;
   /** 0 for the root, 1 for the heads of main branches and for detached tops. */
   levels: Map<string, number>;
   branchSlotById: Map<string, number>;
@@ -66,16 +67,22 @@ export function buildNativeMinimapStructure(positions: readonly MinimapNode[]): 
     rootId: root?.node.id,
     rootTitle: root?.node.title ?? "",
     rootRect: root && rectOf(root),
+    byId: new Map(),
     levels: new Map(root ? [[root.node.id, 0]] : []),
     branchSlotById: new Map(),
     regions: [],
   };
   if (!root) return structure;
 
-  const children = new Map(positions.map(({ node }): [string, MinimapNode[]] => [node.id, []]));
+  for (const position of positions) structure.byId.set(position.node.id, position);
+  const children = new Map<string, MinimapNode[]>();
   const tops: MinimapNode[] = [];
   for (const position of positions) {
-    (children.get(position.node.parentId ?? "") ?? tops).push(position);
+    const { parentId = "" } = position.node;
+    const siblings = children.get(parentId);
+    if (siblings) siblings.push(position);
+    else if (structure.byId.has(parentId)) children.set(parentId, [position]);
+    else tops.push(position);
   }
   const heads = children.get(root.node.id) ?? [];
   structure.regions = heads.map((head) => walkBranch(head, children, structure));
