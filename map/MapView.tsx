@@ -1,7 +1,7 @@
 import type { Point } from "@velmora/format";
 import type { MapCanvas, ViewportPose } from "@velmora/geometry";
 import { Pressable } from "@velmora/platform/Pressable";
-import { touches } from "@velmora/ui";
+import { ShownAfterPaint, touches, useAfterPaint } from "@velmora/ui";
 import { type ComponentProps, memo, useCallback, useEffect, useMemo, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { makeMutable } from "react-native-reanimated";
@@ -47,7 +47,8 @@ interface MinimapProps
   size: ViewSize;
 }
 
-function Minimap({ inputs, layout: { paint, canvas }, size, ...camera }: MinimapProps) {
+function Minimap({ inputs, layout, size, ...camera }: MinimapProps) {
+  const canvas = useAfterPaint(layout.canvas);
   const { viewportRef } = inputs;
   const latest = useLatest(inputs);
   const safeInsets = useSafeInsets(inputs);
@@ -61,7 +62,7 @@ function Minimap({ inputs, layout: { paint, canvas }, size, ...camera }: Minimap
     <NativeMapMinimap
       {...camera}
       frame={inputs.frame}
-      paint={paint}
+      paint={layout.paint}
       positions={canvas.positions}
       contentWidth={canvas.width}
       contentHeight={canvas.height}
@@ -192,15 +193,17 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
           />
         )}
       </NativeMapViewport>
-      {inputs.minimapOpen && !editing && size && (
-        <Minimap
-          inputs={inputs}
-          layout={layout}
-          size={size}
-          cameraShared={cameraShared}
-          settledViewport={settledViewport}
-        />
-      )}
+      <ShownAfterPaint when={Boolean(inputs.minimapOpen && !editing && size)}>
+        {size && (
+          <Minimap
+            inputs={inputs}
+            layout={layout}
+            size={size}
+            cameraShared={cameraShared}
+            settledViewport={settledViewport}
+          />
+        )}
+      </ShownAfterPaint>
       {drag && (
         <DragStatus
           drag={drag}

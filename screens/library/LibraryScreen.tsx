@@ -1,5 +1,5 @@
 import { DesignTokens } from "@velmora/tokens";
-import { FILL_ROW, type PresentationFrame } from "@velmora/ui";
+import { FILL_ROW, Frozen, type PresentationFrame } from "@velmora/ui";
 import { memo } from "react";
 import { StyleSheet, View } from "react-native";
 import {
@@ -59,15 +59,18 @@ export function LibraryScreen({
   const library = useLibrary(inputs, frame, behindEditor);
   const ownUpdater = useAndroidAppUpdater({ supported: !androidUpdater });
   const updater = androidUpdater ?? ownUpdater;
+  const { activeSheet, entrySheet, exportTarget } = library.state;
   return (
     <View testID="jor-library" style={[frame.styles.screen, styles.panes]}>
       <Layout library={library} updater={updater} />
-      <LibrarySheets
-        updater={updater}
-        library={library}
-        model={inputs.model}
-        reducedMotion={reducedMotion}
-      />
+      <Frozen when={behindEditor && !activeSheet && !entrySheet && !exportTarget}>
+        <LibrarySheets
+          updater={updater}
+          library={library}
+          model={inputs.model}
+          reducedMotion={reducedMotion}
+        />
+      </Frozen>
     </View>
   );
 }

@@ -1,9 +1,28 @@
+import { Frozen } from "@velmora/ui";
+import { PhotoMindmapModal } from "@/ai/photo/PhotoMindmapModal";
 import { SettingsModal } from "@/device/settings/SettingsModal";
 import { StageGuestScreens } from "./StageGuestScreens";
+import { useModel } from "./useModel";
 import type { HostedProps } from "./useShell";
 
+export function HostedPhotoFlow({ liveModel, actions, frame, reducedMotion }: HostedProps) {
+  const model = useModel(liveModel);
+  return (
+    <Frozen when={!model.aiState.photoSession?.active}>
+      <PhotoMindmapModal
+        model={model}
+        actions={actions}
+        frame={frame}
+        reducedMotion={reducedMotion}
+      />
+    </Frozen>
+  );
+}
+
 /** The sheets that may open over either screen. */
-export function HostedSheets({ shell, state, ...sheet }: HostedProps) {
+export function HostedSheets(props: HostedProps) {
+  const { shell, state, liveModel, ...sheet } = props;
+  const model = useModel(liveModel);
   // The sheet goes with the backup, so the library tells how the restore went.
   const dropBackup = (libraryNotice = state.libraryNotice) =>
     shell.set({ pendingEncryptedBackupJson: null, libraryNotice });
@@ -12,6 +31,7 @@ export function HostedSheets({ shell, state, ...sheet }: HostedProps) {
       {state.pendingEncryptedBackupJson !== null && (
         <SettingsModal
           {...sheet}
+          model={model}
           visible
           initialTab="storage"
           pendingEncryptedBackupJson={state.pendingEncryptedBackupJson}
@@ -19,7 +39,9 @@ export function HostedSheets({ shell, state, ...sheet }: HostedProps) {
           onClose={() => dropBackup()}
         />
       )}
-      <StageGuestScreens {...sheet} shell={shell} state={state} />
+      <Frozen when={!state.stageJoinVisible && !state.stageLink}>
+        <StageGuestScreens {...props} cloudApiBase={model.cloudApiBase} />
+      </Frozen>
     </>
   );
 }

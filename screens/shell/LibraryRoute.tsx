@@ -3,10 +3,12 @@ import { useSyncExternalStore } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { SafeAreaView } from "react-native-safe-area-context";
 import { LibraryScreen } from "../library/LibraryScreen";
+import { useModel } from "./useModel";
 import type { HostedProps } from "./useShell";
 
 export function LibraryRoute(props: HostedProps & { inert?: boolean }) {
-  const { shell, state, model, actions, frame, reducedMotion, inert } = props;
+  const { shell, state, liveModel, actions, frame, reducedMotion, inert } = props;
+  const model = useModel(liveModel);
   const { editorPresent } = shell.routes;
   const behindEditor = useSyncExternalStore(editorPresent.subscribe, editorPresent.get);
   return (

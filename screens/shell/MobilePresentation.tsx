@@ -9,10 +9,10 @@ import { createNativeStackNavigator } from "@react-navigation/native-stack";
 import { isDarkColors, MOTION_MS } from "@velmora/tokens";
 import { perPalette, useLatched } from "@velmora/ui";
 import { useSyncExternalStore } from "react";
-import { PhotoMindmapModal } from "@/ai/photo/PhotoMindmapModal";
 import { DocumentRoute, type ShellRoutes } from "./DocumentRoute";
-import { HostedSheets } from "./HostedSheets";
+import { HostedPhotoFlow, HostedSheets } from "./HostedSheets";
 import { LibraryRoute } from "./LibraryRoute";
+import { useOpenedDocument } from "./useModel";
 import { type PresentationProps, useShell } from "./useShell";
 
 const Stack = createNativeStackNavigator<ShellRoutes>();
@@ -40,14 +40,14 @@ export function MobilePresentation(props: PresentationProps) {
       container.navigate("Document");
     }
   });
-  const { model, frame, reducedMotion } = hosted;
+  const { liveModel, frame, reducedMotion } = hosted;
   const { routes } = hosted.shell;
   const closingKeys = useSyncExternalStore(
     routes.closingRouteKeys.subscribe,
     routes.closingRouteKeys.get,
   );
   // The editor slides out with its content, although its document may be closed already.
-  const document = useLatched(model.document);
+  const document = useLatched(useOpenedDocument(liveModel));
 
   return (
     <NavigationContainer
@@ -98,7 +98,7 @@ export function MobilePresentation(props: PresentationProps) {
           )}
         </Stack.Screen>
       </Stack.Navigator>
-      <PhotoMindmapModal {...hosted} />
+      <HostedPhotoFlow {...hosted} />
       <HostedSheets {...hosted} />
     </NavigationContainer>
   );

@@ -1,12 +1,13 @@
-import { PhotoMindmapModal } from "@/ai/photo/PhotoMindmapModal";
 import { DocumentScreen } from "../document/DocumentScreen";
+import { HostedPhotoFlow } from "./HostedSheets";
 import { LibraryRoute } from "./LibraryRoute";
+import { useOpenedDocument } from "./useModel";
 import { type PresentationProps, useShell } from "./useShell";
 
 /** The same screens for a host without stack navigation: the editor shows while a document is open. */
 export function StacklessPresentation(props: PresentationProps) {
   const { hosted, editor } = useShell(props, () => {});
-  const { document } = hosted.model;
+  const document = useOpenedDocument(props.liveModel);
   return (
     <>
       {document ? (
@@ -14,7 +15,7 @@ export function StacklessPresentation(props: PresentationProps) {
       ) : (
         <LibraryRoute {...hosted} />
       )}
-      <PhotoMindmapModal {...hosted} />
+      <HostedPhotoFlow {...hosted} />
     </>
   );
 }

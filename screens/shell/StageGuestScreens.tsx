@@ -5,26 +5,27 @@ import { StageRemoteControlModal } from "@/stage/live/remote/StageRemoteControlM
 import type { HostedProps } from "./useShell";
 
 /** The ways into someone else's live presentation. */
-export function StageGuestScreens({ shell, state, model, frame, reducedMotion }: HostedProps) {
+export function StageGuestScreens(props: HostedProps & { cloudApiBase: string }) {
+  const { shell, state, cloudApiBase, frame, reducedMotion } = props;
   const visible = state.stageLink !== null;
   // The screen fades away with its content.
   const link = useLatched(state.stageLink);
 
   function screen() {
     if (!link) return null;
-    const props = {
+    const guest = {
       visible,
       reducedMotion,
       publicationId: link.publicationId,
-      apiBase: link.apiBase ?? model.cloudApiBase,
+      apiBase: link.apiBase ?? cloudApiBase,
       onClose: () => shell.set({ stageLink: null }),
     };
     // Another link starts afresh.
     const key = JSON.stringify(link);
     return link.kind === "stage-remote" ? (
-      <StageRemoteControlModal key={key} {...props} remoteToken={link.remoteToken} />
+      <StageRemoteControlModal key={key} {...guest} remoteToken={link.remoteToken} />
     ) : (
-      <StageAudienceViewerModal key={key} {...props} />
+      <StageAudienceViewerModal key={key} {...guest} />
     );
   }
 
@@ -34,7 +35,7 @@ export function StageGuestScreens({ shell, state, model, frame, reducedMotion }:
         visible={state.stageJoinVisible}
         frame={frame}
         reducedMotion={reducedMotion}
-        defaultApiBase={model.cloudApiBase}
+        defaultApiBase={cloudApiBase}
         onClose={() => shell.set({ stageJoinVisible: false })}
         onJoin={(stageLink) => shell.set({ stageJoinVisible: false, stageLink })}
       />

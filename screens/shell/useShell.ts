@@ -22,7 +22,6 @@ export function useShell(props: PresentationProps, navigateToDocument: () => voi
   useEffect(() => new InboundQueue(shell).listen(), [shell]);
   useEffect(() => () => shell.routes.dispose(), [shell]);
 
-  const model = useSyncExternalStore(liveModel.subscribe, liveModel.get);
   const state = useSyncExternalStore(shell.state.subscribe, shell.state.get);
   const shellActions = useMemo(() => navigatingActions(shell, actions), [shell, actions]);
   const { frame } = usePresentationFrame();
@@ -31,7 +30,7 @@ export function useShell(props: PresentationProps, navigateToDocument: () => voi
 
   return {
     /** For the library and the sheets above it, whose operations navigate. */
-    hosted: { shell, state, model, actions: shellActions, frame, reducedMotion },
+    hosted: { shell, state, liveModel, actions: shellActions, frame, reducedMotion },
     /** For the editor, which gets the root's table. */
     editor: {
       liveModel,

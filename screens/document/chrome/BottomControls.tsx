@@ -4,7 +4,10 @@ import {
   EditorToolbar,
   KeyboardEditingBar,
   touches,
+  useLatched,
+  useShownAfterPaint,
 } from "@velmora/ui";
+import type { ComponentProps } from "react";
 import { StyleSheet, View } from "react-native";
 import type { EditorProps } from "../editorProps";
 import { canHaveSibling } from "../state/status";
@@ -49,16 +52,23 @@ function EditingBar({ now, handlers: { header, bars }, frame }: EditorProps) {
   );
 }
 
+/** It comes after the edit that brings it has been painted, and leaves as it was last seen. */
+function Bar({ children, ...presence }: ComponentProps<typeof AnimatedChromePresence>) {
+  const visible = useShownAfterPaint(presence.visible);
+  const content = useLatched(visible ? children : null);
+  return (
+    <AnimatedChromePresence {...presence} visible={visible} offsetY={8} pointerEvents="box-none">
+      {content}
+    </AnimatedChromePresence>
+  );
+}
+
 /** What floats along the bottom edge. */
 export function BottomControls(props: EditorProps) {
   const { now, layout, frame } = props;
   const { edges, insets, shown } = layout;
   const { bottom } = edges;
-  const slide = {
-    offsetY: 8,
-    reducedMotion: now.reducedMotion,
-    pointerEvents: "box-none",
-  } as const;
+  const { reducedMotion } = now;
   const inset = (margin: number) => ({
     left: insets.left + margin,
     right: insets.right + margin + edges.inspector,
@@ -71,15 +81,15 @@ export function BottomControls(props: EditorProps) {
           <BatchDock {...props} />
         </View>
       )}
-      <AnimatedChromePresence
-        {...slide}
+      <Bar
+        reducedMotion={reducedMotion}
         visible={shown.toolbar}
         style={[styles.floating, inset(14), { bottom }]}
       >
         <Toolbar {...props} />
-      </AnimatedChromePresence>
-      <AnimatedChromePresence
-        {...slide}
+      </Bar>
+      <Bar
+        reducedMotion={reducedMotion}
         visible={shown.viewportControls}
         style={[styles.floating, { bottom, right: edges.right + edges.inspector }]}
       >
@@ -89,14 +99,14 @@ export function BottomControls(props: EditorProps) {
           busy={now.busy}
           showZoomButtons={layout.metrics.isExpanded}
         />
-      </AnimatedChromePresence>
-      <AnimatedChromePresence
-        {...slide}
+      </Bar>
+      <Bar
+        reducedMotion={reducedMotion}
         visible={now.typing}
         style={[styles.floating, inset(10), { bottom: edges.editingBottom }]}
       >
         <EditingBar {...props} />
-      </AnimatedChromePresence>
+      </Bar>
     </>
   );
 }

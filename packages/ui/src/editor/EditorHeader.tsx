@@ -1,6 +1,7 @@
 import { memo } from "react";
 import { StyleSheet, View } from "react-native";
 import { IconButton } from "../controls/buttons";
+import { ShownAfterPaint } from "../motion/afterPaint";
 import { ROW } from "../theme/parts";
 import { touches } from "../theme/touches";
 import { useLayoutMetrics } from "../theme/useLayoutMetrics";
@@ -37,7 +38,9 @@ export const EditorHeader = memo(function EditorHeader(props: EditorHeaderProps)
         />
         <HeaderDocument {...props} compact={compact} />
       </View>
-      {!editing && <Tools {...props} />}
+      <ShownAfterPaint when={!editing}>
+        <Tools {...props} />
+      </ShownAfterPaint>
     </View>
   );
 });

@@ -1,0 +1,40 @@
+// For what must not keep an edit from being painted: it follows a frame later.
+import { type ReactNode, startTransition, useEffect, useState } from "react";
+
+/** Returns the function that calls it off. */
+function updateAfterPaint(update: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  // An animation frame comes before the painting, and a timer that is set in it comes after.
+  const frame = requestAnimationFrame(() => {
+    timer = setTimeout(() => startTransition(update));
+  });
+  return () => {
+    cancelAnimationFrame(frame);
+    if (timer) clearTimeout(timer);
+  };
+}
+
+/** The value as it was in the last painted frame. */
+export function useAfterPaint<T>(value: T): T {
+  const [painted, setPainted] = useState(value);
+  useEffect(
+    () => (Object.is(value, painted) ? undefined : updateAfterPaint(() => setPainted(value))),
+    [value, painted],
+  );
+  return painted;
+}
+
+/** Turns false with `wanted`, and true again only after the frame in which `wanted` did. */
+export function useShownAfterPaint(wanted: boolean): boolean {
+  const [shown, setShown] = useState(wanted);
+  if (shown && !wanted) setShown(false);
+  useEffect(
+    () => (wanted && !shown ? updateAfterPaint(() => setShown(true)) : undefined),
+    [wanted, shown],
+  );
+  return shown && wanted;
+}
+
+export function ShownAfterPaint({ when, children }: { when: boolean; children: ReactNode }) {
+  return useShownAfterPaint(when) ? children : null;
+}
