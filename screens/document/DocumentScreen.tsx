@@ -3,6 +3,7 @@ import { themeTokensOf } from "@velmora/geometry";
 import type { AppActions } from "@velmora/model";
 import { isDarkColor, palette } from "@velmora/tokens";
 import {
+  Frozen,
   frameFor,
   type PresentationFrame,
   useBackHandler,
@@ -23,9 +24,8 @@ import { DockedInspector } from "./sheets/DockedInspector";
 import { EditorOverlays } from "./sheets/EditorOverlays";
 import { EditorSheetHost } from "./sheets/EditorSheetHost";
 import type { LiveModel } from "./state/Editor";
-import { isForm } from "./state/editorState";
 import type { EditorSnapshot } from "./state/snapshot";
-import { isSafeToLeave } from "./state/status";
+import { isSafeToLeave, openDialogsOf } from "./state/status";
 import { TypeAheadField } from "./TypeAheadField";
 import { useEditor } from "./useEditor";
 
@@ -80,7 +80,10 @@ export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreen
   const leave = useCallback(async () => {
     if (await goBack(editor)) onClose?.();
   }, [editor, onClose]);
-  const onBack = onRequestBack ?? leave;
+  const onBack = useCallback(() => {
+    // The route hears of a task only once that is drawn.
+    if (!editor.now.running) (onRequestBack ?? leave)();
+  }, [editor, onRequestBack, leave]);
   const clean = isSafeToLeave(now);
   useLayoutEffect(() => onGestureStateChange?.(clean), [onGestureStateChange, clean]);
   useLayoutEffect(() => onBackReady?.(leave), [onBackReady, leave]);
@@ -112,13 +115,19 @@ export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreen
       <StatusBar barStyle={canvasDark ? "light-content" : "dark-content"} />
       <View style={frame.styles.flex}>
         <DocumentView {...screen} qaGestureProbe={props.qaGestureProbe} />
-        {(now.typing || isForm(now.sheet)) && <TypeAheadField {...screen} />}
+        <TypeAheadField editor={editor} />
         <BottomControls {...chrome} />
         <TopStack {...chrome} onBack={onBack} />
-        <DockedInspector {...screen} />
+        <Frozen when={!now.sheet}>
+          <DockedInspector {...screen} />
+        </Frozen>
       </View>
-      <EditorSheetHost {...screen} />
-      <EditorOverlays {...screen} />
+      <Frozen when={!now.sheet}>
+        <EditorSheetHost {...screen} />
+      </Frozen>
+      <Frozen when={openDialogsOf(now) === 0}>
+        <EditorOverlays {...screen} />
+      </Frozen>
     </View>
   );
 });

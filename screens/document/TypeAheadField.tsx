@@ -1,13 +1,25 @@
 import { TextField, type TextFieldInstance } from "@velmora/platform/TextField";
-import { useImperativeHandle, useLayoutEffect, useRef } from "react";
+import { memo, useImperativeHandle, useLayoutEffect, useRef, useSyncExternalStore } from "react";
 import { StyleSheet } from "react-native";
 import { changeTypeAhead, leaveTypeAhead } from "./commands/handOver";
-import type { EditorProps } from "./editorProps";
+import type { Editor } from "./state/Editor";
+import { isForm } from "./state/editorState";
 
-/** Out of sight, it takes what is typed while the next topic is on its way. */
-export function TypeAheadField({ editor, now }: EditorProps) {
+/**
+ * Out of sight, it takes what is typed while the next topic is on its way. It follows the editor
+ * by itself, since it must have the focus before the next key comes.
+ */
+export const TypeAheadField = memo(function TypeAheadField({ editor }: { editor: Editor }) {
+  const needed = useSyncExternalStore(
+    editor.subscribe,
+    () => editor.now.typing || isForm(editor.now.sheet),
+  );
+  const listening = useSyncExternalStore(editor.subscribe, () => editor.now.typeAhead !== null);
+  return needed ? <Field editor={editor} listening={listening} /> : null;
+});
+
+function Field({ editor, listening }: { editor: Editor; listening: boolean }) {
   const field = useRef<TextFieldInstance>(null);
-  const listening = now.typeAhead !== null;
 
   useImperativeHandle(
     editor.refs.typeAheadInput,

@@ -8,7 +8,7 @@ import {
   getOrCreateViewCell,
 } from "@velmora/storage";
 import { useOverlayCounter } from "@velmora/ui";
-import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { useCallback, useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
 import { Keyboard } from "react-native";
 import { triggerSelectionFeedback } from "@/device/haptics";
 import { handleHardwareShortcut } from "./commands/keys";
@@ -16,6 +16,7 @@ import { startEditor } from "./commands/reactions";
 import { createHandlers } from "./handlers";
 import { Editor, type EditorHost, type LiveModel } from "./state/Editor";
 import { isForm } from "./state/editorState";
+import { subscribePaced } from "./state/pacing";
 import type { EditorSettings } from "./state/snapshot";
 import { openDialogsOf } from "./state/status";
 
@@ -56,7 +57,8 @@ export function useEditor(
     [editor, actions, canDockInspector, reducedMotion],
   );
   useLayoutEffect(() => startEditor(editor), [editor]);
-  const now = useSyncExternalStore(editor.subscribe, editor.getSnapshot);
+  const subscribe = useCallback((redraw: () => void) => subscribePaced(editor, redraw), [editor]);
+  const now = useSyncExternalStore(subscribe, editor.getSnapshot);
 
   useEffect(() => subscribeHardwareKeys((key) => handleHardwareShortcut(editor, key)), [editor]);
   const fieldMayHaveKeys =

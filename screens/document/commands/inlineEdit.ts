@@ -46,7 +46,8 @@ export async function commitEditing(editor: Editor, options: CommitOptions = {})
 
   setEditing(editor, null);
   if (!options.keepKeyboard) editor.host.dismissKeyboard();
-  await editor.host.journal.flushQuietly();
+  // Nothing waits for this: a draft that the document already holds is never offered.
+  void editor.host.journal.flushQuietly();
   return true;
 }
 
