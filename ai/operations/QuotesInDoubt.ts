@@ -9,7 +9,7 @@ export interface ConfirmedQuote {
   requestKey: string;
   /** As an AI sheet showed it. The photo screen has none. */
   pending?: PendingAiQuote;
-  /** The user was told that its task is done and paid for, and may ask for another knowingly. */
+  /** A sheet has offered its finished draft, so to ask for a new price is a choice. */
   isKnownPaid?: boolean;
 }
 

@@ -58,10 +58,7 @@ export async function cancelStartedTask(
   let outcome: CancelOutcome = "stopped";
   try {
     const job = await jobOf(account, task);
-    if (job && (await cancelJob(ai, account, job.id)).status === "DELIVERED") {
-      ai.quotesInDoubt.markKnownPaid(task.quoteId);
-      outcome = "tooLate";
-    }
+    if (job && (await cancelJob(ai, account, job.id)).status === "DELIVERED") outcome = "tooLate";
   } catch (error) {
     ai.failureOf(account, error);
     outcome = "failed";

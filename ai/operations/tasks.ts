@@ -95,7 +95,10 @@ async function cancelSheetTask(ai: AiRuntime, task: StartedTask): Outcome {
   const message = CANCEL_TROUBLES[outcome];
   updateAiState(ai.core, { errorMessage: message });
   // The user may have gone on to another request.
-  if (!ai.sheetWork.current && !getMobileAiSessionSnapshot().pendingQuote) task.offerAgain();
+  if (!ai.sheetWork.current && !getMobileAiSessionSnapshot().pendingQuote) {
+    task.offerAgain();
+    if (outcome === "tooLate") ai.quotesInDoubt.markKnownPaid(task.quoteId);
+  }
   return outcome === "failed" ? failure(message) : { ok: true, message };
 }
 

@@ -19,6 +19,7 @@ import {
   type StageDraftRecord,
   saveReceivedAssetAsync,
   saveStageAsync,
+  sheetOfStageDraft,
 } from "@velmora/storage";
 import * as v from "valibot";
 import { commitLibraryShelf } from "@/cloud/sync/shelf";
@@ -60,13 +61,15 @@ const timeOf = ({ serialized, updatedAt }: StageDraftRecord) =>
   readStageSerializedUpdatedAtMs(serialized, updatedAt);
 
 export async function restoreStageDraftIfNewer(draft: StageDraftRecord, tally: Tally) {
+  // The web edition names no sheet. Kept without one, its draft would lie hidden under the sheet's own.
+  const sheetId = sheetOfStageDraft(draft);
   try {
-    const saved = await readSavedStageAsync(draft.documentId, draft.sheetId);
+    const saved = await readSavedStageAsync(draft.documentId, sheetId);
     if (saved && timeOf(draft) <= timeOf(saved)) {
       tally.olderDrafts++;
       return;
     }
-    await saveStageAsync(draft.documentId, draft.serialized, draft.sheetId);
+    await saveStageAsync(draft.documentId, draft.serialized, sheetId);
     tally.restoredDrafts++;
   } catch {
     tally.failedDrafts++;

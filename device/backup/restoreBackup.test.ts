@@ -286,6 +286,23 @@ test("maps keep their own times, so that backups of any form apply in the order 
   expect(await topicsOn(other, id)).toHaveLength(3);
 });
 
+test("the presentation of a later encrypted backup takes the place of its sheet's", async () => {
+  const { device: source, id } = await furnishedDevice();
+  const sheetId = source.document.activeSheetId;
+  const savedOn = async ({ modules }: Device) =>
+    (await modules.storage.readSavedStageAsync(id, sheetId))?.serialized ?? "";
+  const earlier = await backUp(source, { password });
+  const device = await startDevice();
+  await succeeds(restore(device, await plainBackupOf(source)));
+  const later = JSON.stringify({ ...JSON.parse(await savedOn(source)), updatedAt: "2100-01-01" });
+  await source.modules.storage.saveStageAsync(id, later, sheetId);
+
+  await succeeds(restore(device, (await backUp(source, { password })).text, { password }));
+  expect(await savedOn(device)).toBe(later);
+  await succeeds(restore(device, earlier.text, { password }));
+  expect(await savedOn(device)).toBe(later);
+});
+
 test.each([
   ["changes", false],
   ["brings back", true],

@@ -267,6 +267,20 @@ describe("a stop", () => {
     expect(flow()?.stage).toBe("review");
     expect(account.credits).toEqual({ available: 94, held: 0 });
   });
+
+  it("that comes too late behind a closed screen leaves its draft to the same photos", async () => {
+    const { service, phone, account, stage, review, stop } = await generating();
+    const release = service.traffic.hold(CANCEL);
+    const stopping = stop();
+    phone.actions.closePhotoMindmapFlow();
+    service.state.ai.readsUntilDelivery = 0;
+    for (const one of account.runs.values()) readTask(service.state.ai, account, one);
+    release();
+    await stopping;
+    stage(["a.png"]);
+    await review();
+    expect(account.credits).toEqual({ available: 94, held: 0 });
+  });
 });
 
 it("offers a quote in doubt again in a later flow, for the same photos only", async () => {

@@ -78,7 +78,8 @@ export function readStageSerializedUpdatedAtMs(serialized: string, fallback = 0)
   return Number.isFinite(time) ? time : fallback;
 }
 
-function sheetOf(record: StageDraftRecord): string | undefined {
+/** The sheet that a draft is kept for, else the one that it was made from. */
+export function sheetOfStageDraft(record: StageDraftRecord): string | undefined {
   return record.sheetId ?? extractSourceSheetId(record.serialized) ?? undefined;
 }
 
@@ -148,7 +149,9 @@ export async function readSavedStageAsync(documentId: string, sheet?: string) {
   if (own || !sheetId) return own;
 
   const shared = await readStageRecordAtKey(buildStageBaseKey(documentId), documentId);
-  return shared && (sheetOf(shared) ?? sheetId) === sheetId ? { ...shared, sheetId } : null;
+  return shared && (sheetOfStageDraft(shared) ?? sheetId) === sheetId
+    ? { ...shared, sheetId }
+    : null;
 }
 
 /** Like `readSavedStageAsync`, but a failing store reads as no draft. */
@@ -172,7 +175,7 @@ export async function clearUnchangedStageAsync(draft: StageDraftRecord): Promise
   if ((await readSavedStageAsync(documentId, sheetId))?.serialized !== serialized) return;
   const sharedKey = buildStageBaseKey(documentId);
   const shared = await readStageRecordAtKey(sharedKey, documentId);
-  if (shared && sheetOf(shared) === sheetId) {
+  if (shared && sheetOfStageDraft(shared) === sheetId) {
     await removeKeys(documentId, (key) => isKeyOfDraft(key, sharedKey));
   }
   if (sheetId) await clearSavedStageAsync(documentId, sheetId);
@@ -211,7 +214,7 @@ export async function exportAllSavedStagesAsync(
   for (const { documentId, hasSheetKey, read } of await listDrafts()) {
     const record = isWanted(documentId) ? await read() : null;
     if (!record || !isWanted(record.documentId)) continue;
-    const sheetId = sheetOf(record);
+    const sheetId = sheetOfStageDraft(record);
     const pair = JSON.stringify([record.documentId, sheetId]);
     if (hasSheetKey || !drafts.has(pair))
       drafts.set(pair, { ...record, ...(sheetId && { sheetId }) });
