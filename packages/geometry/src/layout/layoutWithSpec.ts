@@ -65,6 +65,7 @@ function plant(branch: Branch, inherited: Structure): Topic {
     outline: undefined,
     summarySide: "right",
     inTable: false,
+    measure: undefined,
     below: undefined,
     meta: undefined,
   };
@@ -89,9 +90,11 @@ export function layOutBranch(top: Branch, structure: Structure, gap: Gap): Topic
     topic.children = branch.children.map((child, index) => topicFor(child, inherited(index)));
   }
   for (const { branch, inherited, topic } of fresh.reverse()) {
-    if (!topic.structure.arrange) continue;
-    topic.structure.arrange(topic, gap);
-    encloseChildren(topic);
+    const { arrange, measure } = topic.structure;
+    if (arrange) {
+      arrange(topic, gap);
+      encloseChildren(topic);
+    } else topic.measure = measure?.(topic);
     branch.arranged = { inherited, topic: { ...topic } };
   }
   return result;

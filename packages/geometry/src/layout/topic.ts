@@ -28,6 +28,33 @@ export interface Structure {
   handDown(branch: Branch): (index: number) => Structure;
   /** Places and links the children, whose subtrees are finished. Runs bottom-up. */
   arrange?(topic: Topic, gap: Gap): void;
+  /** For a cell, in place of `arrange`. */
+  measure?(topic: Topic): Measure;
+}
+
+/** What the cells of one level of a table ask for along its flow. */
+export interface Level {
+  /** The longest cell that has children. The others may run past their level. */
+  size: number;
+  /** The longest of all. */
+  need: number;
+  deeper: Level | undefined;
+}
+
+/** What the cells under a cell ask for. */
+export interface Measure {
+  /** The least room of each child across the flow, with the cells under that. */
+  spans: readonly number[];
+  levels: Level;
+  /** How they were placed last, and for which room. */
+  tiled:
+    | {
+        columns: string;
+        level: number;
+        breadth: number;
+        inside: Pick<Topic, "children" | "extent" | "below">;
+      }
+    | undefined;
 }
 
 /** The line that leads to a topic. */
@@ -88,6 +115,7 @@ export interface Topic extends Family<Topic>, Point {
   outline?: Outline;
   summarySide: Side;
   inTable: boolean;
+  measure?: Measure;
   /** Set when its children stand. */
   below?: Below;
   /** Set when its parent has placed it. */

@@ -1,4 +1,3 @@
-import type { LayoutSpec } from "@velmora/format";
 import { describe, expect, it, vi } from "vitest";
 import { changingSheet, type EditedSheet, randomRelation } from "@/tests/support/changingSheet";
 import { seededRandom } from "@/tests/support/random";
@@ -77,13 +76,12 @@ it.each(ALL_LAYOUTS)("finds every topic and line that meets a window: %j", (layo
   }
 });
 
-it("sizes and arranges only the way from the root to a renamed topic", () => {
+it.each(ALL_LAYOUTS)("sizes and arranges only the way to a renamed topic: %j", (layoutSpec) => {
   const nodes = Array.from({ length: 1_111 }, (_, index) => {
     const parentId = index > 0 ? `n${Math.floor((index - 1) / 10)}` : undefined;
     return { id: `n${index}`, parentId, title: "主题" };
   });
   const renamed = nodes.map((node) => (node.id === "n600" ? { ...node, title: "新的主题" } : node));
-  const layoutSpec: LayoutSpec = { structure: "mindmap", direction: "both" };
   const options = { layoutSpec, leastWidthOf: vi.fn(() => 0) };
   const project = createProjector();
   const before = project(nodes, "n0", options).positions;
