@@ -20,7 +20,7 @@ export interface SignatureInputs {
 /** More of a note than its chip can show. */
 const NOTE_SAMPLE = 200;
 
-function contentSignature(node: DocumentNode, inputs: SignatureInputs): string {
+function describeContent(node: DocumentNode, inputs: SignatureInputs): string {
   return JSON.stringify([
     node.title,
     node.note?.slice(0, NOTE_SAMPLE),
@@ -34,6 +34,17 @@ function contentSignature(node: DocumentNode, inputs: SignatureInputs): string {
     inputs.collapsedIds.has(node.id),
     inputs.fontScale,
   ]);
+}
+
+/** Every layout asks again about all topics that were ever measured. */
+const described = new WeakMap<DocumentNode, { inputs: SignatureInputs; text: string }>();
+
+function contentSignature(node: DocumentNode, inputs: SignatureInputs): string {
+  const known = described.get(node);
+  if (known?.inputs === inputs) return known.text;
+  const text = describeContent(node, inputs);
+  described.set(node, { inputs, text });
+  return text;
 }
 
 /** Changes whenever the topic's natural height may have. */

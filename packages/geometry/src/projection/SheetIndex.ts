@@ -15,16 +15,20 @@ export interface Entry {
 
 const NONE: readonly never[] = [];
 
-/** What is left of two lists without the beginning and the end that they share. */
-function differingParts<T>(before: readonly T[], after: readonly T[]): [T[], T[]] {
-  const shorter = Math.min(before.length, after.length);
-  const grown = after.length - before.length;
+/** What is left of two lists without the nodes that kept their places, counted from either end. */
+function differences(before: readonly DocumentNode[], after: readonly DocumentNode[]) {
+  const gone: DocumentNode[] = [];
+  const come: DocumentNode[] = [];
   let start = 0;
-  while (start < shorter && before[start] === after[start]) start++;
-  let end = before.length;
-  const least = before.length - shorter + start;
-  while (end > least && before[end - 1] === after[end - 1 + grown]) end--;
-  return [before.slice(start, end), after.slice(start, end + grown)];
+  while (start < before.length && before[start] === after[start]) start++;
+  for (let b = before.length - 1, a = after.length - 1; b >= start || a >= start; b--, a--) {
+    const old = b >= start ? before[b] : undefined;
+    const node = a >= start ? after[a] : undefined;
+    if (old === node) continue;
+    if (old) gone.push(old);
+    if (node) come.push(node);
+  }
+  return { gone, come };
 }
 
 /** Counts the subtrees that have changed, and no others. */
@@ -86,7 +90,7 @@ export class SheetIndex {
 
   private takeChanges(nodes: readonly DocumentNode[], rootId: string) {
     const { entries } = this;
-    const [gone, come] = differingParts(this.nodes, nodes);
+    const { gone, come } = differences(this.nodes, nodes);
     this.nodes = nodes;
     const parentIds = new Set<string | undefined>();
     const staying = new Set<string>();

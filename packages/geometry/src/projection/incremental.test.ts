@@ -2,6 +2,8 @@ import { describe, expect, it, vi } from "vitest";
 import { changingSheet, type EditedSheet, randomRelation } from "@/tests/support/changingSheet";
 import { seededRandom } from "@/tests/support/random";
 import { ALL_LAYOUTS, randomTopics } from "@/tests/support/randomSheet";
+import * as autoRoute from "../relations/autoRoute";
+import * as label from "../relations/label";
 import { buildMapCanvas, createCanvasBuilder, type MapCanvas } from "../scene/canvas";
 import { rectIntersectsCull, segmentsIntersectCull } from "../scene/culling";
 import { createProjector, projectTree } from "./projectTree";
@@ -76,18 +78,39 @@ it.each(ALL_LAYOUTS)("finds every topic and line that meets a window: %j", (layo
   }
 });
 
-it.each(ALL_LAYOUTS)("sizes and arranges only the way to a renamed topic: %j", (layoutSpec) => {
+describe("an edit among 1,111 topics, ten to a parent,", () => {
   const nodes = Array.from({ length: 1_111 }, (_, index) => {
     const parentId = index > 0 ? `n${Math.floor((index - 1) / 10)}` : undefined;
     return { id: `n${index}`, parentId, title: "主题" };
   });
-  const renamed = nodes.map((node) => (node.id === "n600" ? { ...node, title: "新的主题" } : node));
-  const options = { layoutSpec, leastWidthOf: vi.fn(() => 0) };
-  const project = createProjector();
-  const before = project(nodes, "n0", options).positions;
-  options.leastWidthOf.mockClear();
-  const after = project(renamed, "n0", options).positions;
-  expect(options.leastWidthOf).toHaveBeenCalledTimes(4);
-  // The root, and the children of the three topics above the renamed one.
-  expect(after.filter(({ meta }, row) => meta !== before[row]?.meta)).toHaveLength(31);
+
+  it.each(ALL_LAYOUTS)("sizes and arranges only the way to its topic: %j", (layoutSpec) => {
+    const renamed = nodes.map((node) => (node.id === "n600" ? { ...node, title: "改名" } : node));
+    const options = { layoutSpec, leastWidthOf: vi.fn(() => 0) };
+    const project = createProjector();
+    const before = project(nodes, "n0", options).positions;
+    options.leastWidthOf.mockClear();
+    const after = project(renamed, "n0", options).positions;
+    expect(options.leastWidthOf).toHaveBeenCalledTimes(4);
+    // The root, and the children of the three topics above the renamed one.
+    expect(after.filter(({ meta }, row) => meta !== before[row]?.meta)).toHaveLength(31);
+  });
+
+  it("routes only the relation across it, and moves those beyond it along", () => {
+    const relations = [
+      { id: "before", from: "n201", to: "n225", label: "甲" },
+      { id: "across", from: "n595", to: "n615", label: "乙" },
+      { id: "beyond", from: "n901", to: "n925", label: "丙" },
+    ];
+    const [project, build] = [createProjector(), createCanvasBuilder()];
+    const layoutSpec = { structure: "logic", direction: "right" } as const;
+    build(project(nodes, "n0", { layoutSpec }), relations, "right");
+    const routing = vi.spyOn(autoRoute, "resolveAutoRelationCubic");
+    const labelling = vi.spyOn(label, "placeRelationLabel");
+    const added = [...nodes, { id: "new", parentId: "n59", title: "主题" }];
+    const { byId } = build(project(added, "n0", { layoutSpec }), relations, "right");
+    for (const { mock } of [routing, labelling]) {
+      expect(mock.calls.map(([from]) => from)).toEqual([byId.get("n595")]);
+    }
+  });
 });
