@@ -49,15 +49,23 @@ export function gistAsTitle(plain: string, limit: number): string {
 const mapLines = (text: string, change: (words: string) => string) =>
   text.replace(/^([ \t]*(?:[-+*] )?)(.+)$/gm, (_, lead, words) => lead + change(words));
 
+const ESCAPE = /\\([!-/:-@[-`{-~])/g;
+
+/** Unlike a title, a block also drops the backslash of a path such as "C:\*.txt". */
+function escapeLine(words: string): string {
+  const losesBackslash = words.search(ESCAPE) >= 0 && !/[$`]/.test(words);
+  return losesBackslash ? words.replace(/[\\*_~[<&]/g, "\\$&") : pastedTitle(words);
+}
+
 /** Keeps the signs of `__init__` and `2*3*4`. What was plainly typed as Markdown is still read so. */
 export function plainNoteAsMarkdown(note: string): string {
-  return FENCE.test(note) ? note : mapLines(note, pastedTitle);
+  return FENCE.test(note) ? note : mapLines(note, escapeLine);
 }
 
 /** For a place that shows no Markdown: a quoted title or plain note loses its escapes. */
 export function withoutEscapes(text: string): string {
   return mapLines(text, (words) => {
-    const plain = stripInlineMarkdownText(words);
-    return literalTitle(plain) === words ? plain : words;
+    const plain = words.replace(ESCAPE, "$1");
+    return [literalTitle(plain), escapeLine(plain)].includes(words) ? plain : words;
   });
 }

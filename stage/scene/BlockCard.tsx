@@ -1,6 +1,7 @@
 import {
   type BlockStepState,
   DIMMED_BLOCK_OPACITY,
+  hasBullet,
   isFiniteNumber,
   resolveStageBlockColor,
   type StageBlock,
@@ -73,7 +74,7 @@ export function BlockCard({ canvas, block, playing, number }: BlockCardProps) {
         ]}
       >
         {playing ? (
-          numberBadge || (isListed(block) && <View style={styles.bullet} />)
+          numberBadge || (hasBullet(block) && <View style={styles.bullet} />)
         ) : (
           <View style={[styles.meta, trouble && styles.besideBadge]}>
             {numberBadge}
@@ -121,8 +122,6 @@ function SourceBadge({
     </Pressable>
   );
 }
-
-const isListed = ({ role, align = "start" }: StageBlock) => role === "point" && align === "start";
 
 function spokenText(block: StageBlock): string {
   const text = stripInlineMarkdownText(sanitizeStageBlockText(block));

@@ -157,13 +157,13 @@ test("writing back changes the topic, and the block follows it again", async () 
 
 test("writing back a shortened plain note keeps its rest and its signs", async () => {
   const { device, session, state } = await openStage();
-  const note = `__init__ 花了 2*3*4 万元。${"理由很多，一时说不完。".repeat(40)}`;
+  const note = `__init__ 花了 2*3*4 万元。\nC:\\*.txt 里有。${"理由很多，一时说不完。".repeat(40)}`;
   await succeeds(device.actions.setNodeNote(device.topic("设计").id, note, "plain"));
   await session.studio.onRecreateStage();
   session.move({ type: "goTo", index: 1 });
   const { scene } = focusOf(state());
   const { id: blockId = "", text = "" } = scene?.blocks[1] ?? {};
-  expect(stripMarkdownText(text)).toMatch(/^__init__ 花了 2\*3\*4 万元。.{0,300}$/);
+  expect(stripMarkdownText(text)).toMatch(/^__init__ 花了 2\*3\*4 万元。\nC:\\\*\.txt.{0,300}$/);
   await session.studio.onSelectBlock(blockId);
 
   await session.studio.onCommitSourceNodeEdit();

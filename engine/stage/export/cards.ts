@@ -1,4 +1,5 @@
 import {
+  hasBullet,
   headingStyleOf,
   type StageBlock,
   type StageRelationItem,
@@ -86,7 +87,7 @@ function contentItems(block: StageBlock, slot: Slot, style: CardStyle): PageItem
 export function blockCard(block: StageBlock, slot: Slot, style: CardStyle, number?: number): Card {
   const { colors } = style;
   const { surface, border, accent, accentSoft } = colors.theme;
-  const isBulleted = block.role === "point" && (block.align ?? "start") === "start";
+  const isBulleted = hasBullet(block);
   const markWidth = number ? NUMBER.width : isBulleted ? BULLET : 0;
   const inner = inset(slot, PADDING.across, PADDING.down);
   const items = contentItems(block, inset(inner, 0, 0, markWidth && markWidth + MARK_GAP), style);

@@ -3,6 +3,7 @@ import {
   bytesToBase64,
   filterVisibleCanvasBlocks,
   getSceneStepCount,
+  hasBullet,
   headingStyleOf,
   relationItemsOf,
   type StageBlock,
@@ -58,7 +59,7 @@ function card(
   return tag(
     "div",
     {
-      class: `card ${block.role}`,
+      class: `card ${block.role}${!number && hasBullet(block) ? " listed" : ""}`,
       style: style.join(";"),
       "data-appear": block.appearAt ?? 0,
       "data-emphasize": block.emphasizeAt,
@@ -109,9 +110,10 @@ function body(scene: StageScene, writer: Writer): string {
 
 function heading(scene: StageScene, colors: SceneColors): string {
   const { align, scale } = headingStyleOf(scene);
+  const rule = `--ruleStart:${align === "start" ? 0 : "auto"};--ruleEnd:${align === "end" ? 0 : "auto"}`;
   return tag(
     "header",
-    { style: `text-align:${align}` },
+    { style: `text-align:${align};${rule}` },
     scene.chapter ? tag("p", { class: "chapter" }, escapeXml(scene.chapter)) : "",
     tag(
       "h2",

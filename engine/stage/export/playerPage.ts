@@ -1,11 +1,18 @@
 // What every exported player carries. It runs in other people's browsers, apart from this bundle.
+import { SLIDE } from "@velmora/format";
+
+const { paths, width, height, opacity } = SLIDE.waves;
+const WAVES = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" preserveAspectRatio="none" fill-opacity="${opacity}">${paths.map((d) => `<path d="${d}"/>`).join("")}</svg>`;
 
 export const PLAYER_STYLE = `
 *{box-sizing:border-box;margin:0}
 [hidden]{display:none!important}
 html{font-size:clamp(16px,min(2vw,3.4vh),40px)}
 body{display:flex;flex-direction:column;height:100vh;height:100dvh;background:var(--background);color:var(--ink);font-family:system-ui,"PingFang SC","Microsoft YaHei","Noto Sans SC",sans-serif;overflow-wrap:anywhere}
-main{flex:1;overflow:auto;padding:2rem max(1rem,6vw) 1rem}
+main{flex:1;display:flex;flex-direction:column;overflow:auto;padding:1rem max(1rem,6vw)}
+main::before{content:"";flex:${SLIDE.spaceAbove}}main::after{content:"";flex:${1 - SLIDE.spaceAbove}}
+nav::before{content:"";position:absolute;z-index:-1;left:0;right:0;bottom:100%;height:16vh;background:var(--accent);mask:url("data:image/svg+xml,${encodeURIComponent(WAVES)}") 0 0/100% 100%}
+@supports not (mask-size:100%){nav::before{display:none}}
 section{animation:focus .25s ease-out}
 section.expand{animation-name:expand}section.emphasize{animation-name:emphasize}section.gather{animation-name:gather}
 @keyframes focus{from{opacity:0}}
@@ -14,6 +21,7 @@ section.expand{animation-name:expand}section.emphasize{animation-name:emphasize}
 @keyframes gather{from{opacity:0;transform:scale(1.03)}}
 .chapter{color:var(--accent);font-size:.72rem;font-weight:700;letter-spacing:.08em}
 h2{margin:.1rem 0 .9rem;font-size:calc(1.75rem*var(--scale));line-height:1.3}
+h2::after{content:"";display:block;width:2.2rem;height:.2rem;margin:.5rem var(--ruleEnd) 0 var(--ruleStart);border-radius:.1rem;background:var(--apricot)}
 .columns{display:flex;gap:.75rem;align-items:flex-start}
 .column{display:grid;gap:.6rem;min-width:0}
 .canvas{position:relative;height:max(300px,62vh);border:1px solid var(--border);border-radius:1rem;background:var(--surfaceAlt)}
@@ -23,6 +31,7 @@ h2{margin:.1rem 0 .9rem;font-size:calc(1.75rem*var(--scale));line-height:1.3}
 .card>div>*+*{margin-top:.35em}
 .card.waiting{visibility:hidden;opacity:0}.card.dimmed{opacity:.36}.card.emphasized{background:var(--accentSoft);font-weight:600}
 .card.focused{border-color:var(--accent);box-shadow:0 0 0 1px var(--accent)}
+.card.listed::before{content:"";flex:none;width:.44rem;height:.44rem;margin-top:.56rem;border-radius:50%;background:var(--accent)}
 .card.quote{border-left:4px solid var(--rule);font-style:italic}
 .card.relations{background:var(--surfaceAlt);font-size:.9rem}
 .number,.relations h3,a[href]{color:var(--accent)}
@@ -30,11 +39,11 @@ img{display:block;width:100%;height:min(16rem,42vh);object-fit:contain}
 h3{font-size:1.05em}ul,ol{padding-left:1.4em}li.done{list-style:"✓ "}li.open{list-style:"□ "}
 code,pre{border-radius:.3em;background:rgba(128,148,138,.18);padding:.1em .3em}pre{white-space:pre-wrap}
 blockquote{padding-left:.7em;border-left:3px solid var(--border)}
-table{width:100%;border-collapse:collapse}th,td{overflow-wrap:break-word;padding:.15em .5em;border:1px solid var(--border)}
+table{width:100%;border-collapse:collapse;font-size:.85em}th,td{min-width:min(4.8em,16vw);overflow-wrap:break-word;padding:.15em .35em;border:1px solid var(--border)}
 svg{max-width:100%}svg.display{display:block;margin:.3em auto}svg text{font-weight:400}
 aside{display:none;margin-top:1rem;padding:.6rem .9rem;border-radius:.8rem;background:var(--surfaceAlt);font-size:.75rem;line-height:1.6}
 body.notes aside{display:block}
-nav{display:flex;flex-wrap:wrap;gap:8px;align-items:center;justify-content:center;padding:10px 16px;border-top:1px solid var(--border);font-size:14px;color:var(--muted)}
+nav{position:relative;display:flex;flex-wrap:wrap;gap:8px;align-items:center;justify-content:center;padding:10px 16px;border-top:1px solid var(--border);font-size:14px;color:var(--muted)}
 button,select{min-height:44px;max-width:46vw;padding:0 16px;border:1px solid var(--border);border-radius:22px;background:var(--surface);color:var(--ink);font:inherit;cursor:pointer}
 button:disabled{opacity:.4;cursor:default}
 @media(max-width:479px){.columns{flex-direction:column;align-items:stretch}.column{flex:none!important}}

@@ -1,4 +1,4 @@
-import type { StageScene } from "./stage";
+import type { StageBlock, StageScene } from "./stage";
 import { getSceneStepCount } from "./stageScene";
 
 /** What makes a played scene look like a slide, on the screen and on an exported page. */
@@ -20,6 +20,9 @@ export const SLIDE = {
     opacity: 0.07,
   },
 } as const;
+
+export const hasBullet = ({ role, align = "start" }: StageBlock) =>
+  role === "point" && align === "start";
 
 /** A title with a few words beneath it stays below this height. */
 const TITLE_CARD_HEIGHT = 170;

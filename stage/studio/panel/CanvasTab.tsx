@@ -1,5 +1,5 @@
 import { type StageBlock, type StageScene, sortBlocksBySlot } from "@velmora/format";
-import { stripInlineMarkdownText } from "@velmora/markdown";
+import { titleInOneLine } from "@velmora/markdown";
 import { blockRoleLabelZh, dotted } from "../../scene/labels";
 import { blockMoves, blockSteps, blockStyles } from "./blockControls";
 import type { Control } from "./control";
@@ -31,7 +31,7 @@ export function CanvasTab({ panel, scene }: SceneProps) {
   const chips = sortBlocksBySlot(scene.blocks).map<Control>(({ id, role, text }, index) => ({
     label: dotted(
       `${index + 1}. ${blockRoleLabelZh(role)}`,
-      role === "image" ? "插图" : stripInlineMarkdownText(text) || "空白",
+      role === "image" ? "插图" : titleInOneLine(text) || "空白",
     ),
     maxLabelWidth: 140,
     testID: `jor-stage-block-tab-${id}`,
