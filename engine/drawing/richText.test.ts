@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { parseOutline, writeOutline } from "./outline";
 import { layOutText, titleText } from "./richText";
+import { richTextShapes } from "./richTextShapes";
 
 const LOOK = { size: 10, lineHeight: 14, color: "#000", align: "center" } as const;
 
@@ -25,6 +26,11 @@ test("a reader's gaps between scripts are reckoned with", () => {
   const reachOf = (scriptGap: number) =>
     layOutText(titleText("第3，**共** 10 页"), { ...LOOK, scriptGap }, 200).reach;
   expect(reachOf(0.25) - reachOf(0)).toBeCloseTo(4 * 2.5);
+});
+
+test("a struck-out formula is drawn with a stroke through it", () => {
+  const shapesOf = (title: string) => richTextShapes(layOutText(titleText(title), LOOK, 99), 0, 0);
+  expect(shapesOf("~~$x=1$~~")).toMatchObject([...shapesOf("$x=1$"), { stroke: LOOK.color }]);
 });
 
 test("a wide formula shrinks to the room, and a tall one makes its line higher", () => {

@@ -103,12 +103,13 @@ function textPieces(text: string, style: RunStyle): Piece[] {
 
 /** A formula shrinks to the room. One that cannot be typeset is shown as its source. */
 function formulaPieces(tex: string, look: TextLook, room: number): Piece[] {
-  const { color } = look;
+  const { color, strike } = look;
   const formula = typesetFormula(tex, look.display);
-  if (!formula) return textPieces(tex, { color, size: look.size * SOURCE_SCALE, mono: true });
+  if (!formula)
+    return textPieces(tex, { color, strike, size: look.size * SOURCE_SCALE, mono: true });
   const size = Math.min(look.size, Math.max(1, room - 2 * FORMULA_MARGIN) / formula.width);
   const width = formula.width * size + 2 * FORMULA_MARGIN;
-  return [{ text: tex, formula, style: { color, size }, width }];
+  return [{ text: tex, formula, style: { color, strike, size }, width }];
 }
 
 function withScriptGaps(pieces: Piece[], gap: number): Piece[] {
@@ -190,7 +191,7 @@ export function layOutText(segments: InlineSegment[], look: TextLook, width: num
   for (const paragraph of splitIntoLines(segments)) {
     const pieces = paragraph.flatMap((segment) =>
       segment.kind === "math"
-        ? formulaPieces(segment.tex, look, width)
+        ? formulaPieces(segment.tex, { ...look, strike: segment.strike || look.strike }, width)
         : textPieces(segment.value, styleOf(segment, look)),
     );
     const spaced = look.scriptGap ? withScriptGaps(pieces, look.scriptGap) : pieces;

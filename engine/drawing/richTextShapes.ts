@@ -22,18 +22,21 @@ function textShape({ text, style }: Run, x: number, baseline: number): TextShape
 function runShapes(run: Run, x: number, baseline: number): Shape[] {
   const { text, formula, style, width } = run;
   const { size, color } = style;
-  if (formula) return [formulaShape(formula, { x: x + FORMULA_MARGIN, y: baseline, size, color })];
+  const rule = (drop: number): Shape => ({
+    kind: "path",
+    d: `M ${x} ${baseline + (drop - MIDDLE_HEIGHT) * size} H ${x + width}`,
+    stroke: color,
+    strokeWidth: size * RULE_WIDTH,
+  });
+  if (formula) {
+    const drawn = formulaShape(formula, { x: x + FORMULA_MARGIN, y: baseline, size, color });
+    return style.strike ? [drawn, rule(0)] : [drawn];
+  }
 
   const indent = advanceOf(text.slice(0, text.length - text.trimStart().length), size, style);
   const letters = textShape({ ...run, text: text.trim() }, x + indent, baseline);
   const height = size * WASH_HEIGHT;
   const wash = roundedRectPath({ x, y: letters.y - height / 2, width, height }, size / 6);
-  const rule = (drop: number): Shape => ({
-    kind: "path",
-    d: `M ${x} ${letters.y + drop * size} H ${x + width}`,
-    stroke: color,
-    strokeWidth: size * RULE_WIDTH,
-  });
   const shapes: Shape[] = [];
   if (style.washed) shapes.push({ kind: "path", d: wash, fill: CODE_WASH });
   if (letters.text) shapes.push({ ...letters, width: advanceOf(letters.text, size, style) });

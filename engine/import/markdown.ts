@@ -60,7 +60,10 @@ function readLine(written: string): Line {
 function readLines(text: string): Line[] {
   const lines: Line[] = [];
   let fence: { mark: string; indent: number } | undefined;
-  for (const line of text.split("\n").map(readLine)) {
+  const written = text.split("\n").map(readLine);
+  // In a tabbed outline, a last "~~~~~~" that nothing closes must not swallow the lines after it.
+  const lastMark = written.filter((line) => FENCE.test(line.text)).at(-1);
+  for (const line of written) {
     const [beforeLast, last] = [lines.at(-2), lines.at(-1)];
     const mark = FENCE.exec(line.text)?.[1];
     // A fence inside a branch ends with that branch.
@@ -70,7 +73,7 @@ function readLines(text: string): Line[] {
       if (line.text.startsWith(fence.mark)) fence = undefined;
     } else if (mark) {
       lines.push({ ...line, kind: "code" });
-      fence = { mark, indent: line.indent };
+      if (line !== lastMark || !line.isTabbed) fence = { mark, indent: line.indent };
     } else if (
       UNDERLINE.test(line.text) &&
       last?.kind === "text" &&
@@ -105,17 +108,18 @@ function isPlainOutline(lines: Line[], mode: MarkdownMode | undefined): boolean 
   const count = (wanted: Line["kind"]) => lines.filter(({ kind }) => kind === wanted).length;
   const [headings, items] = [count("heading"), count("item")];
   if (headings > 0) return mode === undefined && countNested(lines) > headings + items;
-  const bare = lines.filter(isBare);
-  const outweighsItems =
-    bare.filter(({ indent, isTabbed }) => indent === 0 || isTabbed).length > items;
-  return items === 0 || outweighsItems || countNested(lines) > 0;
+  // Markdown indents an item's own paragraphs with spaces. But one item alone makes no list.
+  const firstItem = lines.findIndex(({ kind }) => kind === "item");
+  const standsAlone = ({ indent, isTabbed }: Line, at: number) =>
+    indent === 0 || isTabbed || at < firstItem || items === 1;
+  const alone = lines.filter((line, at) => isBare(line) && standsAlone(line, at));
+  return items === 0 || alone.length > items || countNested(lines) > 0;
 }
 
 /** The rank of a line that starts a topic, or undefined for one that belongs to a note. */
-function rankingOf(lines: Line[], mode: MarkdownMode | undefined) {
+function rankingOf(lines: Line[], mode: MarkdownMode | undefined, isPlain: boolean) {
   const hasHeadings = lines.some(({ kind }) => kind === "heading");
   const hasItems = lines.some(({ kind }) => kind === "item");
-  const isPlain = isPlainOutline(lines, mode);
   return (line: Line): number | undefined => {
     if (isPlain) {
       if (line.kind === "code" || !line.text) return undefined;
@@ -154,13 +158,12 @@ function addBody(topic: SourceTopic, body: Line[]): void {
   topic.noteFormat = "markdown";
 }
 
-/** A heading or a list item is Markdown. A bare line may well be plain text. */
-function topicOf({ kind, title }: Line, isTextFile: boolean): SourceTopic {
-  if (kind === "text" && isTextFile) return sourceTopic(title);
-  const written =
-    kind === "text"
-      ? pastedTitle(title)
-      : title.replace(/<br ?\/?>/gi, "\n").replace(/&lt;(?=br ?\/?>)/gi, "<");
+/** A line of a plain outline may well be plain text, and in a text file it is. */
+function topicOf({ title }: Line, isPlain: boolean, isTextFile: boolean): SourceTopic {
+  if (isPlain && isTextFile) return sourceTopic(title);
+  const written = isPlain
+    ? pastedTitle(title)
+    : title.replace(/<br ?\/?>/gi, "\n").replace(/&lt;(?=br ?\/?>)/gi, "<");
   return sourceTopic(written, { titleFormat: "markdown" });
 }
 
@@ -170,7 +173,8 @@ function readOutline(
   { name, isTextFile }: ImportContext,
 ) {
   const lines = readLines(text);
-  const rankOf = rankingOf(lines, mode);
+  const isPlain = isPlainOutline(lines, mode);
+  const rankOf = rankingOf(lines, mode, isPlain);
   const top = { topic: sourceTopic(""), rank: 0, body: [] as Line[] };
   const all = [top];
   const open = [top];
@@ -182,7 +186,7 @@ function readOutline(
       continue;
     }
     while ((open.at(-1)?.rank ?? 0) >= rank) open.pop();
-    const entry = { topic: topicOf(line, isTextFile), rank, body: [] };
+    const entry = { topic: topicOf(line, isPlain, isTextFile), rank, body: [] };
     open.at(-1)?.topic.children.push(entry.topic);
     open.push(entry);
     all.push(entry);

@@ -35,6 +35,7 @@ test.each([
   ["FreeMind", { text: `<map>${tree("node", "TEXT")}</map>` }],
   ["OPML", { text: `<opml><body>${tree("outline", "text")}</body></opml>` }],
   ["a text file", { text: TITLES.join("\n\t"), fileName: "大纲.txt" }],
+  ["a text file with dashes", { text: TITLES.join("\n\t- "), fileName: "大纲.txt" }],
 ])("titles from %s read as written: on the map, in the library, in a search", async (_, source) => {
   const engine = await imported(source);
   expect(shownIn(engine)).toEqual(TITLES);

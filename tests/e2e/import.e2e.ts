@@ -1,5 +1,15 @@
 import { expect, type Page, test } from "@playwright/test";
-import { leaveMap, libraryEntry, openApp, press, SEED_TITLE, topic } from "../support/app";
+import {
+  chooseFromTopicMenu,
+  leaveMap,
+  libraryEntry,
+  openApp,
+  press,
+  pressTopic,
+  SEED_TITLE,
+  topic,
+  typeTitle,
+} from "../support/app";
 import { ONE_PIXEL_PNG, OPML, XMIND_JSON, zipOf } from "../support/foreignFiles";
 
 async function pickFile(page: Page, name: string, content: Uint8Array | string) {
@@ -51,6 +61,23 @@ test("a map of pictures is fitted once they have loaded", async ({ page }) => {
   await expect(topic(page, "图 9").locator("img")).toBeAttached();
   for (const { title } of attached)
     await expect(topic(page, title)).toBeInViewport({ ratio: 0.99 });
+});
+
+test("an imported title is edited without escapes, and stays as it was written", async ({
+  page,
+}) => {
+  await openApp(page);
+  await openImportSheet(page);
+  await pickFile(page, "代码.txt", "代码\n\t__init__");
+  await pressTopic(page, "__init__");
+  await page.keyboard.press("F2");
+  await expect(page.getByTestId("jor-node-input")).toHaveValue("__init__");
+  await typeTitle(page, "__new__");
+  await chooseFromTopicMenu(page, "jor-properties");
+  await expect(page.getByTestId("jor-note-node-title")).toHaveValue("__new__");
+  await page.getByTestId("jor-note-node-title").fill("def __new__");
+  await press(page, "jor-sheet-done");
+  await expect(topic(page, "def __new__")).toBeVisible();
 });
 
 test("a dismissed report leaves the map in the library", async ({ page }) => {

@@ -68,9 +68,11 @@ export function codeText(code: string): InlineSegment[] {
 
 /** For where nothing can be typeset. A formula that has no one-line form stays as its source. */
 export function withLinearFormulas(segments: InlineSegment[]): InlineSegment[] {
-  return segments.flatMap((segment) =>
-    segment.kind === "math" ? plainText(linearFormula(segment.tex) ?? segment.tex) : segment,
-  );
+  return segments.map((segment) => {
+    if (segment.kind !== "math") return segment;
+    const { tex, strike } = segment;
+    return { kind: "text", value: linearFormula(tex) ?? tex, marks: { strike } };
+  });
 }
 
 /** A scene's heading as one line without marks. */

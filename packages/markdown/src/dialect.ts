@@ -14,10 +14,15 @@ import type { Code, Construct, Extension } from "micromark-util-types";
 const ASTERISK = "*".charCodeAt(0);
 const DOLLAR = "$".charCodeAt(0);
 
+const matches = (pattern: RegExp, code: Code) =>
+  code !== null && code > 0 && pattern.test(String.fromCharCode(code));
+
 /** Between single dollars a formula touches both signs and no digit follows: "$5 到 $10" is money. */
 function isFormula(source: string, next: Code): boolean {
-  const digitFollows = next !== null && next > 0 && /\d/.test(String.fromCharCode(next));
-  return source.startsWith("$$") || !(digitFollows || /^\$\s|\s\$$/.test(source));
+  if (source.startsWith("$$")) return true;
+  // As in "$HOME/$USER" and "$PATH:${DIR}".
+  const joinsVariables = /[/:]\$$/.test(source) && matches(/[A-Za-z{]/, next);
+  return !(matches(/\d/, next) || joinsVariables || /^\$\s|\s\$$/.test(source));
 }
 
 function exceptMoney(formula: Construct): Construct {
@@ -37,17 +42,17 @@ function formulas(): Extension {
   return { flow, text: { [DOLLAR]: [text?.[DOLLAR] ?? []].flat().map(exceptMoney) } };
 }
 
-const isAsciiWord = (code: Code) => code !== null && /[A-Za-z\d]/.test(String.fromCharCode(code));
-
-/** Reads the asterisks of "2*3*4" as text, before they can be taken for emphasis. */
+/** Reads the asterisks of "2*3*4" and "(a+b)*(c+d)*e" as text, before they can be taken for emphasis. */
 const timesSign: Construct = {
   tokenize(effects, ok, nok) {
-    if (!isAsciiWord(this.previous)) return nok;
+    if (!matches(/[A-Za-z\d)]/, this.previous)) return nok;
+    // In "*word*(remark)" the asterisk does close a mark.
+    const factor = matches(/\)/, this.previous) ? /[A-Za-z\d(]/ : /[A-Za-z\d]/;
     return (asterisk) => {
       effects.enter("data");
       effects.consume(asterisk);
       effects.exit("data");
-      return (next) => (isAsciiWord(next) ? ok(next) : nok(next));
+      return (next) => (matches(factor, next) ? ok(next) : nok(next));
     };
   },
 };

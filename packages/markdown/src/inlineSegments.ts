@@ -17,7 +17,8 @@ export interface TextSegment {
   placeholder?: boolean;
 }
 
-export type InlineSegment = TextSegment | { kind: "math"; tex: string } | { kind: "break" };
+export type InlineSegment =
+  TextSegment | { kind: "math"; tex: string; strike?: boolean } | { kind: "break" };
 
 const MARK_OF = { strong: "bold", em: "italic", del: "strike" } as const;
 
@@ -39,7 +40,7 @@ function segmentsOf(node: MarkdownInline, marks: Marks): InlineSegment[] {
     case "break":
       return [{ kind: "break" }];
     case "math":
-      return [{ kind: "math", tex: node.value }];
+      return [{ kind: "math", tex: node.value, strike: marks.strike }];
     case "link": {
       const { children, href } = node;
       return flattenInlineSegments(children, LINK_PATTERN.test(href) ? { ...marks, href } : marks);

@@ -1,6 +1,8 @@
 import { describe, expect, test } from "vitest";
 import { seededRandom } from "@/tests/support/random";
 import {
+  editableTitle,
+  editedTitle,
   hasMarkdownOrMathSyntax,
   literalTitle,
   type MarkdownInline,
@@ -57,6 +59,9 @@ describe("titles", () => {
     "1. 路径 C:\\Users\\*.txt",
     "C:\\a\\*.c D:\\b\\*.h",
     "- a &amp; b",
+    "C:\\*.txt 和 D:\\*.doc",
+    "(a+b)*(c+d)*2*(e+f)",
+    "$HOME/$USER",
   ])("%j keeps every character, and needs no escapes", (title) => {
     expect(sketch(parseMarkdownInline(title))).toBe(title);
     expect(literalTitle(title)).toBe(title);
@@ -66,6 +71,7 @@ describe("titles", () => {
     const random = seededRandom(5);
     const pieces = [
       ..."*_~`$\\[]()<>&!# \na1中.",
+      "C:",
       "**",
       "__",
       "~~",
@@ -87,6 +93,21 @@ describe("titles", () => {
         `${line} math(x_1)`.trim(),
       );
     }
+  });
+
+  test.each([
+    ["__init__", "def __new__(cls)", "def __new__(cls)"],
+    ["__init__", "__init__ 很**重要**", "__init__ 很strong(重要)"],
+    ["__init__", "**__init__**", "strong(__init__)"],
+    ["__init__", "`__init__`", "code(__init__)"],
+    ["__init__", "$x$", "math(x)"],
+    ["`a` 和 `b`", "`a` 或 `b`", "`a` 或 `b`"],
+    ["普通", "*普通*", "em(普通)"],
+  ])("the plain %j is edited without escapes, here into %j", (plain, typed, expected) => {
+    const title = literalTitle(plain);
+    expect(editableTitle(title)).toBe(plain);
+    expect(editedTitle(title, plain)).toBe(title);
+    expect(sketch(parseMarkdownInline(editedTitle(title, typed)))).toBe(expected);
   });
 
   test("stripping keeps the words", () => {

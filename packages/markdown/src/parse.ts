@@ -37,8 +37,11 @@ function textRun(text: string): MarkdownInline[] {
 
 const ESCAPE = /\\([!-/:-@[-`{-~])/g;
 
-/** Where one backslash escapes nothing, as in "C:\Users\*.txt", they all are part of the text. */
-const usesBackslashes = (written: string) => written.replace(ESCAPE, "").includes("\\");
+const DRIVE = /\b[A-Za-z]:\\(?!\\)/;
+
+/** Where one backslash escapes nothing, or starts a path as in "C:\*.txt", they all are text. */
+const usesBackslashes = (written: string) =>
+  DRIVE.test(written) || written.replace(ESCAPE, "").includes("\\");
 
 function withBareLinks(text: string): MarkdownInline[] {
   return text

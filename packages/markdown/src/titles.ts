@@ -23,8 +23,9 @@ export function titleInOneLine(title: string): string {
   return textOf(parseMarkdownInline(title), (tex) => linearFormula(tex) ?? tex);
 }
 
-/** An underscore inside a word is no mark, so "snake_case" stays easy to edit. */
-const SIGNS = /[\\`*~$[<]|(?<![A-Za-z\d])_|_(?![A-Za-z\d])|&(?=#?\w+;)/g;
+/** An underscore inside a word is no mark. An escape right after "C:" would be read as a path. */
+const SIGNS =
+  /[\\`*~$[<]|(?<![A-Za-z\d])_|_(?![A-Za-z\d])|&(?=#?\w+;)|(?<=\b[A-Za-z]):(?=[`*~$[<_&])/g;
 
 /** The title that shows `text` as it stands, and then the formulas. Escapes only where it must. */
 export function literalTitle(text: string, formulas: readonly string[] = []): string {
@@ -44,4 +45,22 @@ const DELIBERATE_MARK = /(?<![A-Za-z\d])\*\*[^\s*][^*]*\*\*|~~|`|\$|\]\(/;
 /** The title for a pasted line that nothing around it shows to be Markdown, or to be plain text. */
 export function pastedTitle(line: string): string {
   return DELIBERATE_MARK.test(line) ? line : literalTitle(line);
+}
+
+/** What a field shows of a title: its source, but plain text without the escapes that keep it plain. */
+export function editableTitle(title: string): string {
+  const text = stripInlineMarkdownText(title);
+  return literalTitle(text) === title ? text : title;
+}
+
+/** What `title` becomes when its field holds `typed`. Plain text stays plain, but can be given marks. */
+export function editedTitle(title: string, typed: string): string {
+  const shown = editableTitle(title);
+  if (shown === title) return typed;
+  const addsMarks = typed.includes(shown)
+    ? DELIBERATE_MARK.test(typed.replace(shown, "文"))
+    : DELIBERATE_MARK.test(typed) && !DELIBERATE_MARK.test(shown);
+  if (!addsMarks) return literalTitle(typed);
+  // Inside code the old text needs no escapes, and would show them.
+  return stripInlineMarkdownText(typed).includes(shown) ? typed : typed.replace(shown, () => title);
 }

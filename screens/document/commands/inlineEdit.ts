@@ -1,4 +1,5 @@
 import type { DocumentNode } from "@velmora/format";
+import { editableTitle, editedTitle, literalTitle } from "@velmora/markdown";
 import type { InlineEdit } from "@/map/documentViewInputs";
 import type { Editor, Reaction } from "../state/Editor";
 import { draftOfEdit } from "../state/editorState";
@@ -23,7 +24,18 @@ export function setEditing(editor: Editor, change: Edit | ((current: Edit) => Ed
 export function beginEditing(editor: Editor, { id, title }: DocumentNode): void {
   chooseNode(editor, id);
   editor.set({ titleSelected: true });
-  setEditing(editor, { id, text: title, initial: title });
+  const text = editableTitle(title);
+  setEditing(editor, { id, text, initial: text });
+}
+
+/** Gives a topic the title that its field holds, unless it has that already. */
+export async function sendNodeTitle(editor: Editor, { id, text, initial }: InlineEdit) {
+  if (text === initial) return true;
+  const current = editor.now.nodesById.get(id)?.title;
+  // The field began with a plain title's text, where the document holds it with escapes.
+  const base = current && editableTitle(current) !== current ? literalTitle(initial) : initial;
+  const title = editedTitle(base, text);
+  return title === current || editor.step(editor.actions.setNodeTitle(id, title, base));
 }
 
 /** Resolves to true when nothing of the edit is left uncommitted. Else it stays open with its text. */
@@ -39,9 +51,7 @@ export async function commitEditing(editor: Editor, options: CommitOptions = {})
   // It was set aside in the meantime.
   if (!editor.now.editing) return false;
 
-  const changed = text !== edit.initial && text !== editor.now.nodesById.get(edit.id)?.title;
-  if (changed && !(await editor.step(editor.actions.setNodeTitle(edit.id, text, edit.initial))))
-    return false;
+  if (!(await sendNodeTitle(editor, { ...edit, text }))) return false;
   if (!(await editor.ensureSaved())) return false;
 
   setEditing(editor, null);

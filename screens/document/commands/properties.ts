@@ -1,4 +1,5 @@
 import type { DocumentNode, GroupRef } from "@velmora/format";
+import { editableTitle } from "@velmora/markdown";
 import type { MarkdownInsertMode } from "../../inspector/markdownToolbar";
 import type { Editor, Reaction } from "../state/Editor";
 import { hasChanges, type PropertiesSheet } from "../state/editorState";
@@ -7,7 +8,9 @@ import { chooseNode } from "./selection";
 import { afterCommit, closeSheet, putAway, requestSheetClose, setSheet } from "./sheet";
 
 /** A first note is written in Markdown; an older one that names no format is plain text. */
-export function sheetFor({ id, title, note = "", noteFormat: own }: DocumentNode): PropertiesSheet {
+export function sheetFor(node: DocumentNode): PropertiesSheet {
+  const { id, note = "", noteFormat: own } = node;
+  const title = editableTitle(node.title);
   const noteFormat = own ?? (note.trim() ? "plain" : "markdown");
   const baseline = { initialTitle: title, initialNote: note, initialNoteFormat: noteFormat };
   return { kind: "properties", id, title, note, noteFormat, ...baseline };
@@ -93,7 +96,8 @@ export const followInspectedNode: Reaction = {
       return putAway(editor);
     }
     if (hasChanges(sheet)) return;
-    const { title, note = "", noteFormat = sheet.noteFormat } = node;
+    const { note = "", noteFormat = sheet.noteFormat } = node;
+    const title = editableTitle(node.title);
     if (title !== sheet.title || note !== sheet.note || noteFormat !== sheet.noteFormat) {
       setSheet(editor, sheetFor(node));
     }

@@ -1,4 +1,5 @@
 // Input that the journals kept and the document never got.
+import { editableTitle } from "@velmora/markdown";
 import type { EditorDraft, FieldText } from "@velmora/storage";
 import { GROUP_NAMES } from "../../dialogs/groupEdits";
 import type { Editor, Reaction } from "../state/Editor";
@@ -15,9 +16,10 @@ function isInDocument(draft: Draft, { document, nodesById }: EditorSnapshot): bo
   if (draft.kind === "title") return document.title === draft.title;
   const node = nodesById.get(draft.id);
   if (!node) return false;
-  if (draft.kind === "node") return node.title === draft.text;
+  const title = editableTitle(node.title);
+  if (draft.kind === "node") return title === draft.text;
   const sameFormat = !draft.noteFormat || draft.noteFormat === (node.noteFormat ?? "plain");
-  return node.title === draft.title && (node.note ?? "") === draft.note && sameFormat;
+  return title === draft.title && (node.note ?? "") === draft.note && sameFormat;
 }
 
 export const offerJournalDraft: Reaction = {
@@ -106,7 +108,7 @@ async function restoreFieldText(editor: Editor, draft: FieldText): Promise<void>
   if (!node) return;
   if (kind === "speakerNote") return showProperties(editor, sheetFor(node));
   chooseNode(editor, node.id);
-  setEditing(editor, { id: node.id, text, initial: node.title });
+  setEditing(editor, { id: node.id, text, initial: editableTitle(node.title) });
   editor.fieldDrafts.discard(draft);
 }
 

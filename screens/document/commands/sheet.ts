@@ -9,7 +9,7 @@ import {
   type TitleSheet,
 } from "../state/editorState";
 import { isBeyondSaving } from "../state/status";
-import { type CommitOptions, commitEditing } from "./inlineEdit";
+import { type CommitOptions, commitEditing, sendNodeTitle } from "./inlineEdit";
 
 /** Sets the sheet, and mirrors a form into the journal. A menu leaves the journal alone. */
 export function setSheet(editor: Editor, sheet: EditorSheet | null): void {
@@ -57,10 +57,8 @@ async function sendTitle(editor: Editor, { title, initial }: TitleSheet): Promis
 async function sendProperties(editor: Editor, sheet: PropertiesSheet): Promise<boolean> {
   const { id, title, noteFormat } = sheet;
   const node = () => editor.now.nodesById.get(id);
-  if (title !== sheet.initialTitle && title !== node()?.title) {
-    if (!(await editor.step(editor.actions.setNodeTitle(id, title, sheet.initialTitle))))
-      return false;
-  }
+  if (!(await sendNodeTitle(editor, { id, text: title, initial: sheet.initialTitle })))
+    return false;
 
   const current = node()?.note ?? "";
   const [note, base] =

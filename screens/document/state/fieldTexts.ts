@@ -1,4 +1,5 @@
 import type { EngineDocument } from "@velmora/format";
+import { editableTitle } from "@velmora/markdown";
 import type { FieldText } from "@velmora/storage";
 import { groupsOfKind, groupTitleOf } from "../../dialogs/groupEdits";
 import type { NodesById } from "./tree";
@@ -17,7 +18,7 @@ export function storedTextOf({ kind, id }: FieldText, shown: Shown): string | un
   const node = shown.nodesById.get(id);
   if (!node) return undefined;
   if (kind === "speakerNote") return node.stagePrivateNote ?? "";
-  return kind === "topic" ? node.title : "";
+  return kind === "topic" ? editableTitle(node.title) : "";
 }
 
 /** Whether dropping the draft would lose any words. */

@@ -47,6 +47,9 @@ function decorationOf({ strike, href }: TextSegment["marks"]): TextStyle | undef
   return strike ? { textDecorationLine: "line-through" } : undefined;
 }
 
+/** A line that broke at the spaces around inline code would keep a stub of its background. */
+const withClingingPadding = (code: string) => code.replace(/^ | $/g, "\u00a0");
+
 function MarkedText({
   segment,
   look,
@@ -70,7 +73,7 @@ function MarkedText({
         target && linkColor ? { color: linkColor } : undefined,
       ]}
     >
-      {segment.value}
+      {segment.code ? withClingingPadding(segment.value) : segment.value}
     </Text>
   );
 }
@@ -118,7 +121,13 @@ function FormulaRun({ segments, look }: RunProps) {
         <View key={lineIndex} style={[styles.line, line]}>
           {pieces.map((piece, index) =>
             piece.kind === "math" ? (
-              <NativeMathSvg key={index} tex={piece.tex} fontSize={fontSize} color={color} />
+              <NativeMathSvg
+                key={index}
+                tex={piece.tex}
+                strike={piece.strike}
+                fontSize={fontSize}
+                color={color}
+              />
             ) : (
               <MarkedText
                 key={index}

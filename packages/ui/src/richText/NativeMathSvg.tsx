@@ -12,6 +12,7 @@ interface NativeMathSvgProps {
   color: string;
   /** Whether a formula wider than its row is scaled down, as an inline one is. Else it scrolls. */
   fit?: boolean;
+  strike?: boolean;
 }
 
 function toDrawing(svg: string | undefined, color: string) {
@@ -28,6 +29,7 @@ export function NativeMathSvg({
   fontSize,
   color,
   fit = !display,
+  strike,
 }: NativeMathSvgProps) {
   const formula = useMemo(() => renderMobileLatexSvg(tex, display), [tex, display]);
   const size = formula && formulaSize(formula, fontSize, PixelRatio.get());
@@ -37,7 +39,7 @@ export function NativeMathSvg({
   if (!size || !drawing) {
     const look = { color, fontSize: Math.max(11, Math.round(fontSize * 0.86)) };
     return (
-      <Text selectable={display} style={[styles.source, look]}>
+      <Text selectable={display} style={[styles.source, look, strike && styles.struck]}>
         {tex}
       </Text>
     );
@@ -51,6 +53,7 @@ export function NativeMathSvg({
       style={[box, fit && styles.fitted, !display && styles.inline]}
     >
       <SvgAst ast={drawing} override={{ ...size, style: styles.drawing }} />
+      {strike && <View style={[styles.stroke, { backgroundColor: color }]} />}
     </View>
   );
   if (!display) return picture;
@@ -68,6 +71,14 @@ export function NativeMathSvg({
 
 const styles = StyleSheet.create({
   source: { fontFamily: "monospace", flexShrink: 1, minWidth: 0 },
+  struck: { textDecorationLine: "line-through" },
+  stroke: {
+    position: "absolute",
+    top: "50%",
+    left: -FORMULA_MARGIN,
+    right: -FORMULA_MARGIN,
+    height: 1,
+  },
   fitted: { flexShrink: 1 },
   drawing: { position: "absolute", maxWidth: "100%", maxHeight: "100%" },
   inline: { marginHorizontal: FORMULA_MARGIN },
