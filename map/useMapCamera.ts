@@ -46,6 +46,14 @@ function useFollowing(
     followedId.current = selectedId;
     if (!isKeptInView(selectedId)) revealSelectedNode(latest(), false);
   }, [latest, selectedId, isKeptInView]);
+
+  // A picture that is enlarged, or set beside the title, can push the title off a narrow screen.
+  const { position, size: pictureSize } = canvas.byId.get(selectedId ?? "")?.node.imageLayout ?? {};
+  const arrangedId = useRef<string>(undefined);
+  useEffect(() => {
+    if (selectedId === arrangedId.current) revealSelectedNode(latest(), false);
+    arrangedId.current = selectedId;
+  }, [latest, selectedId, position, pictureSize]);
 }
 
 /** The camera moves that the map makes by itself. */

@@ -62,7 +62,7 @@ function perform(editor: SheetEditor, operations: AiOperation[], applicationId: 
       if (note !== undefined) editor.update(id, { note, ...(note && { noteFormat: "markdown" }) });
       editor.setExtension(id, AI_EXTENSION, aiMark(applicationId));
     } else if (operation.type === "move") {
-      editor.move(id, idOf(operation.parentId), operation.index);
+      editor.rehang(id, idOf(operation.parentId), operation.index);
     } else {
       editor.remove(id);
     }

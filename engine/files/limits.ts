@@ -3,6 +3,7 @@ import { unreadable } from "./refusal";
 /** How much a file may hold. More would outlast the request's time-out on a phone. */
 const LIMITS = {
   topics: [30_000, "个主题"],
+  levels: [2_000, "层主题"],
   sheets: [500, "张图页"],
   marks: [10_000, "处关系线、外框和概要"],
   characters: [10_000_000, "个字符"],

@@ -23,6 +23,10 @@ interface Reading extends Required<Pick<SourceSheet, "groups" | "relations">> {
   known: Map<string, SourceTopic>;
 }
 
+// Freeplane's LaTeX text sets its formulas between dollar signs, as a title does.
+const MARKED_FORMAT = /^(?:markdown|latex)PatternFormat$/;
+const LATEX_PREFIX = /^\\latex\s+/;
+
 const hooksOf = (node: XmlElement, name: string) =>
   elementsOf(node, "hook").filter(({ attributes }) => attributes.NAME === name);
 
@@ -58,10 +62,11 @@ function readContent(node: XmlElement, { warnings, known }: Reading): SourceTopi
   if (original) warnings.add("clone");
   if (node.attributes.ENCRYPTED_CONTENT) warnings.add("encrypted");
 
-  const topic = sourceTopic(TEXT ?? LOCALIZED_TEXT ?? original?.title ?? "", {
+  const text = TEXT ?? LOCALIZED_TEXT ?? original?.title ?? "";
+  const hasMarks = MARKED_FORMAT.test(node.attributes.FORMAT ?? "") || LATEX_PREFIX.test(text);
+  const topic = sourceTopic(text.replace(LATEX_PREFIX, ""), {
     ref: ID,
-    titleFormat:
-      node.attributes.FORMAT === "markdownPatternFormat" ? "markdown" : original?.titleFormat,
+    titleFormat: hasMarks ? "markdown" : original?.titleFormat,
     formulas: original?.formulas ?? formulasOf(node),
     note: [...(original?.note ?? [])],
     markers: elementsOf(node, "icon").flatMap(({ attributes }) => attributes.BUILTIN ?? []),

@@ -266,6 +266,14 @@ test.each<[string, (sheet: PortableSheet) => PortableSheet[]]>([
     ],
   ],
   [
+    "levels",
+    (sheet) => {
+      const ids = Array.from({ length: 2_002 }, (_, index) => `n${index}`);
+      const nodes = ids.map((id, at) => ({ id, title: "", children: ids.slice(at + 1, at + 2) }));
+      return [{ ...sheet, rootId: "n0", nodes }];
+    },
+  ],
+  [
     "characters",
     (sheet) => [
       { ...sheet, nodes: sheet.nodes.map((node) => ({ ...node, title: "x".repeat(5_000_001) })) },

@@ -9,6 +9,7 @@ import {
 import * as v from "valibot";
 import { newDocumentId } from "../documents/ids";
 import { parsePortable } from "../documents/portable";
+import { outlineOf } from "../export/scope";
 import { type Archive, isArchive, openArchive } from "../files/archive";
 import { PACKAGE_DOCUMENT, packageAssetPath } from "../files/documentPackage";
 import { ImageCollection } from "../files/images";
@@ -39,6 +40,7 @@ function checkSize({ sheets }: PortableDocument): void {
   checkLimit("sheets", sheets.length);
   const topics = sheets.flatMap(({ nodes }) => nodes);
   checkLimit("topics", topics.length);
+  for (const { depth } of sheets.flatMap((sheet) => outlineOf(sheet))) checkLimit("levels", depth);
   const relations = sheets.flatMap((sheet) => sheet.relations);
   const groups = sheets.flatMap(({ extensions }) => {
     const { boundaries, summaries } = readGroups(extensions?.[GROUPS_EXTENSION]);

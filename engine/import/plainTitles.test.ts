@@ -92,3 +92,9 @@ test.each([
     { type: "math", value: "x^2" },
   ]);
 });
+
+test("Freeplane's LaTeX text keeps its formulas", async () => {
+  const text =
+    '<map><node TEXT="\\latex 面积 $x^2$"><node TEXT="$y$" FORMAT="latexPatternFormat"/></node></map>';
+  expect(titlesOf(await imported({ text }))).toEqual(["面积 $x^2$", "$y$"]);
+});

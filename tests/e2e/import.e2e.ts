@@ -63,6 +63,20 @@ test("a map of pictures is fitted once they have loaded", async ({ page }) => {
     await expect(topic(page, title)).toBeInViewport({ ratio: 0.99 });
 });
 
+test("a topic stays in view when its picture moves beside the title", async ({ page }) => {
+  const attached = [{ title: "配图", image: { src: "xap:resources/dot" } }];
+  const content = [{ rootTopic: { title: "相册", children: { attached } } }];
+  await openApp(page);
+  await openImportSheet(page);
+  const files = { "content.json": JSON.stringify(content), "resources/dot": ONE_PIXEL_PNG };
+  await pickFile(page, "相册.xmind", zipOf(files));
+  await topic(page, "配图").getByText("配图").click();
+  await chooseFromTopicMenu(page, "jor-properties");
+  for (const label of ["大图", "图在左侧"]) await page.getByText(label, { exact: true }).click();
+  await press(page, "jor-sheet-done");
+  await expect(topic(page, "配图")).toBeInViewport({ ratio: 0.99 });
+});
+
 test("an imported title is edited without escapes, and stays as it was written", async ({
   page,
 }) => {

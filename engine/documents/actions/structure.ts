@@ -51,13 +51,6 @@ function refusePlacement(sentence: string): never {
   return refuse("INVALID_PLACEMENT", sentence);
 }
 
-/** Puts a topic in a place of the tree. Its free offset was from the old place, and is dropped. */
-function rehang(editor: SheetEditor, topicId: string, underId: string, index?: number): void {
-  const { extensions } = findTopic(editor.sheet, topicId).data;
-  editor.move(topicId, underId, index);
-  if (extensions?.[CANVAS_EXTENSION]) editor.setExtension(topicId, CANVAS_EXTENSION, null);
-}
-
 function deleteTopics(editor: SheetEditor, topics: Topic[]): { nodeId?: string } {
   const doomed = new Set(topmost(editor.sheet, topics));
   for (const topic of doomed) editor.remove(topic.id);
@@ -123,7 +116,7 @@ function runBatch(
       connectInOrder(editor, topics);
       return {};
     case "move":
-      for (const { id } of topmost(editor.sheet, branches)) rehang(editor, id, operation.parentId);
+      for (const { id } of topmost(editor.sheet, branches)) editor.rehang(id, operation.parentId);
       return {};
     case "delete":
       return deleteTopics(editor, branches);
@@ -164,21 +157,21 @@ export const structureActions = {
   indentNode: editing({ nodeId }, (editor, { nodeId }) => {
     const { parent, order } = branchTopic(editor, nodeId);
     const previous = parent.children[order - 1] ?? refusePlacement("前面没有同级主题，无法降级。");
-    rehang(editor, nodeId, previous.id);
+    editor.rehang(nodeId, previous.id);
     return { nodeId };
   }),
 
   outdentNode: editing({ nodeId }, (editor, { nodeId }) => {
     const { parent } = branchTopic(editor, nodeId);
     const above = parent.parent ?? refusePlacement("已经是一级分支，无法再升级。");
-    rehang(editor, nodeId, above.id, parent.order + 1);
+    editor.rehang(nodeId, above.id, parent.order + 1);
     return { nodeId };
   }),
 
   moveNode: editing(
     { nodeId, parentId, index: v.optional(v.pipe(v.number(), v.integer(), v.minValue(0))) },
     (editor, { nodeId, parentId, index }) => {
-      rehang(editor, nodeId, parentId, index);
+      editor.rehang(nodeId, parentId, index);
       return { nodeId };
     },
   ),

@@ -1,4 +1,9 @@
-import type { FormatNode, PortableAsset, Subtree } from "@velmora/format";
+import {
+  CANVAS_EXTENSION,
+  type FormatNode,
+  type PortableAsset,
+  type Subtree,
+} from "@velmora/format";
 import { type DocumentContent, findTopic, type Group, type Sheet } from "../content";
 import { extensionField, type Fields, textOf } from "../crdt/fields";
 import { assetFields } from "../crdt/items";
@@ -87,6 +92,13 @@ export class SheetEditor {
     if (siblings[Math.min(index ?? last, last)] === key) return;
     this.transaction.move(key, parent, this.storedIndex(parent, index, key));
     this.moved.add(key);
+  }
+
+  /** Moves a topic into the tree's own layout. Its free offset was from the old place. */
+  rehang(id: string, parentId: string, index?: number): void {
+    this.move(id, parentId, index);
+    const extensions = this.sheet.topics.get(id)?.data.extensions;
+    if (extensions?.[CANVAS_EXTENSION]) this.setExtension(id, CANVAS_EXTENSION, null);
   }
 
   /** Deletes the topic with its branch. */
