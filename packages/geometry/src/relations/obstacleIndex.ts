@@ -39,7 +39,7 @@ export interface ObstacleIndex {
 
 const LEAF_SIZE = 8;
 const STACK_SIZE = 128;
-const LANE = { breadth: 192, most: 1024, steps: 2 ** 20 };
+const SORT_STEPS = 2 ** 16;
 
 function largestReaches(boxes: readonly LayoutRect[]): LayoutRect[] {
   let kept: LayoutRect[] = [];
@@ -53,21 +53,22 @@ function largestReaches(boxes: readonly LayoutRect[]): LayoutRect[] {
 }
 
 /**
- * A large map is a long strip, and so are the curves that are dear to test. The boxes therefore go
- * lane by lane along the strip. Each key ends in the box's place in the list, so that the built-in
- * sort of numbers does the work: an index is made for most edits of a sheet with relations.
+ * A large map is a long strip, or one on either side of its root, so one order along each side does
+ * for all levels of the tree. Each key ends in the box's place in the list, which lets the built-in
+ * sort of numbers do the work: an index is made for most edits of a sheet with relations.
  */
-function laneOrder(boxes: readonly LayoutRect[]): Float64Array {
+function orderAlongStrip(boxes: readonly LayoutRect[]): Float64Array {
   const whole = unionOf(boxes);
-  const tall = whole.height >= whole.width;
-  const lanes = Math.min(1 / LANE.breadth, LANE.most / (tall ? whole.width : whole.height));
-  const steps = LANE.steps / (1 + (tall ? whole.height : whole.width));
+  const [axis, across] =
+    whole.height >= whole.width ? (["y", "x"] as const) : (["x", "y"] as const);
+  const root = boxes[0] ?? whole;
+  const scale = SORT_STEPS / (1 + Math.max(whole.height, whole.width));
   const keys = new Float64Array(boxes.length);
   let place = 0;
-  for (const { x, y } of boxes) {
-    const lane = ((tall ? x - whole.x : y - whole.y) * lanes) | 0;
-    const step = ((tall ? y - whole.y : x - whole.x) * steps) | 0;
-    keys[place] = (lane * LANE.steps + step) * boxes.length + place;
+  for (const box of boxes) {
+    const side = box[across] < root[across] ? 0 : SORT_STEPS;
+    const step = ((box[axis] - whole[axis]) * scale) | 0;
+    keys[place] = (side + step) * boxes.length + place;
     place++;
   }
   return keys.sort();
@@ -75,7 +76,7 @@ function laneOrder(boxes: readonly LayoutRect[]): Float64Array {
 
 function storeBoxes(index: ObstacleIndex, boxes: readonly LayoutRect[]) {
   const { count, rx, ry, rw, rh, ix0, iy0, ix1, iy1 } = index;
-  const keys = laneOrder(boxes);
+  const keys = orderAlongStrip(boxes);
   for (let position = 0; position < count; position++) {
     const box = boxes[(keys[position] ?? 0) % count];
     if (!box) continue;
