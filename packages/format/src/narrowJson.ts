@@ -11,19 +11,30 @@ const escapeUnit = (unit: string) =>
 // Put together anew, since what `replace` makes of a wide text stays wide in memory.
 const quote = (text: string) => JSON.stringify(text).split("").map(escapeUnit).join("");
 
+/** A search is several times quicker than `JSON.stringify`, except on Hermes. */
+const isPlainText = (text: string) =>
+  !("HermesInternal" in globalThis || /[^ !#-[\]-~]/.test(text));
+
+// Unlike `join`, this does not copy the megabytes at every level.
+const listed = (parts: string[]) =>
+  parts.reduce((all, part) => (all ? `${all},${part}` : part), "");
+
 /**
  * The JSON of plain data, with its short texts escaped to ASCII. One Chinese title beside a snapshot
  * would otherwise make its megabytes take two bytes a character, in every copy on their way to the disk.
  */
 export function narrowJson(value: unknown, depth = 0): string {
+  if (typeof value === "string" && isPlainText(value)) return `"${value}"`;
   if (typeof value === "string" && value.length <= MAX_ESCAPED_CHARS) return quote(value);
   if (depth < MAX_ESCAPED_DEPTH) {
     if (Array.isArray(value) && value.length <= MAX_ESCAPED_ITEMS) {
-      return `[${Array.from(value, (item) => narrowJson(item ?? null, depth + 1)).join()}]`;
+      return `[${listed(Array.from(value, (item) => narrowJson(item ?? null, depth + 1)))}]`;
     }
     if (isRecord(value)) {
-      const members = Object.entries(value).filter(([, member]) => member !== undefined);
-      return `{${members.map(([name, member]) => `${quote(name)}:${narrowJson(member, depth + 1)}`).join()}}`;
+      const members = Object.entries(value).flatMap(([name, member]) =>
+        member === undefined ? [] : `${quote(name)}:${narrowJson(member, depth + 1)}`,
+      );
+      return `{${listed(members)}}`;
     }
   }
   return JSON.stringify(value);
