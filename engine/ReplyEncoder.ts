@@ -17,6 +17,13 @@ interface Omissions {
   brought?: readonly DocumentRecord[];
 }
 
+/** A snapshot is base64, which JSON leaves as it is. */
+function lengthOfJson(item: object): number {
+  if (!("snapshot" in item) || typeof item.snapshot !== "string")
+    return JSON.stringify(item).length;
+  return JSON.stringify({ ...item, snapshot: "" }).length + item.snapshot.length;
+}
+
 /** Turns replies into texts, leaving out what the host still holds of the reply before. */
 export class ReplyEncoder {
   private last: ReplyBase | undefined;
@@ -56,7 +63,7 @@ export class ReplyEncoder {
     for (const item of items) {
       let length = this.lengths.get(item);
       if (length === undefined) {
-        length = JSON.stringify(item).length + 1;
+        length = lengthOfJson(item) + 1;
         this.lengths.set(item, length);
       }
       sum += length;

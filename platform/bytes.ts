@@ -1,10 +1,9 @@
 // Conversions of megabytes. Hermes interprets every loop, so the work goes to its built-ins, a slice
 // at a time. A "binary" text holds one byte in each character, as `atob` and `btoa` have it.
-import { base64ToBytes, concatBytes, utf8SlicesOf } from "@velmora/format";
+import { base64ToBytes, concatBytes, plainBase64ToBinary, utf8SlicesOf } from "@velmora/format";
 import { digestOf } from "@velmora/platform/digest";
 import { giveTurn } from "@velmora/platform/turn";
 
-declare function atob(base64: string): string;
 declare function btoa(binary: string): string;
 
 const SLICE_CHARS = 64 * 1024;
@@ -17,22 +16,13 @@ function* binaryOf(bytes: Uint8Array): Generator<string> {
   }
 }
 
-/** Nothing unless the slice is plain base64: `atob` also takes blanks and missing padding. */
-function decodeSlice(slice: string, isLast: boolean): string | undefined {
-  const padding = isLast ? Number(slice.endsWith("=")) + Number(slice.endsWith("==")) : 0;
-  try {
-    const binary = atob(slice);
-    return binary.length === (slice.length / 4) * 3 - padding ? binary : undefined;
-  } catch {
-    return undefined;
-  }
-}
-
 /** From the first slice that is not plain base64, `decodeRest` takes over, or refuses the text. */
 export function* binarySlicesOf(base64: string, decodeRest: (rest: string) => Uint8Array) {
   for (let at = 0; at < base64.length; at += SLICE_CHARS) {
     const end = at + SLICE_CHARS;
-    const binary = decodeSlice(base64.slice(at, end), end >= base64.length);
+    const slice = base64.slice(at, end);
+    const isPaddedEarly = end < base64.length && slice.endsWith("=");
+    const binary = isPaddedEarly ? undefined : plainBase64ToBinary(slice);
     if (binary === undefined) return yield* binaryOf(decodeRest(base64.slice(at)));
     yield binary;
   }

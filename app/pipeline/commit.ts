@@ -33,14 +33,9 @@ function noteEdit(
 ) {
   const known = idsOf(previous).add(BUILTIN_SEED_DOCUMENT_ID);
   const createdIds = next.map(({ id }) => id).filter((id) => !known.has(id));
+  const nextById = new Map(next.map((record) => [record.id, record]));
   const changedIds = previous
-    .filter(
-      (record) =>
-        !recordEquals(
-          record,
-          next.find(({ id }) => id === record.id),
-        ),
-    )
+    .filter((record) => !recordEquals(record, nextById.get(record.id)))
     .map(({ id }) => id);
   void lowerStaleSyncMarks(runtime, previous, next);
   void changeAutoSyncMeta(runtime, (meta) =>

@@ -2,6 +2,8 @@ import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex } from "@noble/hashes/utils.js";
 import { strFromU8, strToU8 } from "fflate";
 
+declare function atob(base64: string): string;
+
 const ALPHABET = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 const PADDING = "=".charCodeAt(0);
 const SEXTET_TO_CODE = Uint8Array.from(ALPHABET, (character) => character.charCodeAt(0));
@@ -22,6 +24,19 @@ export function stripWhitespace(text: string): string {
 function paddingOf(base64: string): number {
   if (base64.endsWith("==")) return 2;
   return base64.endsWith("=") ? 1 : 0;
+}
+
+/**
+ * A text with one byte in each character. Nothing unless the base64 is plain: `atob` also takes
+ * blanks and missing padding.
+ */
+export function plainBase64ToBinary(base64: string): string | undefined {
+  try {
+    const binary = atob(base64);
+    return binary.length === (base64.length / 4) * 3 - paddingOf(base64) ? binary : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 /** Recent web views have this built in, and every start decodes the engine and each snapshot. */

@@ -1,3 +1,4 @@
+import { plainBase64ToBinary } from "./codecs";
 import { isRecord } from "./guards";
 
 /** What is longer or lies deeper is written as it is: escaping it would cost more than it saves. */
@@ -11,10 +12,6 @@ const escapeUnit = (unit: string) =>
 // Put together anew, since what `replace` makes of a wide text stays wide in memory.
 const quote = (text: string) => JSON.stringify(text).split("").map(escapeUnit).join("");
 
-/** A search is several times quicker than `JSON.stringify`, except on Hermes. */
-const isPlainText = (text: string) =>
-  !("HermesInternal" in globalThis || /[^ !#-[\]-~]/.test(text));
-
 // Unlike `join`, this does not copy the megabytes at every level.
 const listed = (parts: string[]) =>
   parts.reduce((all, part) => (all ? `${all},${part}` : part), "");
@@ -24,8 +21,9 @@ const listed = (parts: string[]) =>
  * would otherwise make its megabytes take two bytes a character, in every copy on their way to the disk.
  */
 export function narrowJson(value: unknown, depth = 0): string {
-  if (typeof value === "string" && isPlainText(value)) return `"${value}"`;
   if (typeof value === "string" && value.length <= MAX_ESCAPED_CHARS) return quote(value);
+  // Base64 needs no escapes, and to decode it is much quicker than to have it searched for any.
+  if (typeof value === "string" && plainBase64ToBinary(value)) return `"${value}"`;
   if (depth < MAX_ESCAPED_DEPTH) {
     if (Array.isArray(value) && value.length <= MAX_ESCAPED_ITEMS) {
       return `[${listed(Array.from(value, (item) => narrowJson(item ?? null, depth + 1)))}]`;

@@ -2,7 +2,7 @@ import type { EngineDocument } from "@velmora/format";
 import { editableTitle } from "@velmora/markdown";
 import type { FieldText } from "@velmora/storage";
 import { groupsOfKind, groupTitleOf } from "../../dialogs/groupEdits";
-import type { NodesById } from "./tree";
+import type { NodesById } from "./nodeIndex";
 
 interface Shown {
   document: EngineDocument;

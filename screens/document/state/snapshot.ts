@@ -3,7 +3,8 @@ import type { AppActions, AppModel } from "@velmora/model";
 import type { EditorDraft, FieldText, ViewStateValue } from "@velmora/storage";
 import type { EditorState } from "./editorState";
 import { isWorthOffering } from "./fieldTexts";
-import { findNodes, isInBranch, type NodesById, narrowToBranch } from "./tree";
+import { createNodeIndexer, type NodesById } from "./nodeIndex";
+import { findNodes, isInBranch, narrowToBranch } from "./tree";
 
 /** What the screen around the editor may change while it lives. */
 export interface EditorSettings {
@@ -66,11 +67,7 @@ function remembering<Args extends unknown[], Result>(compute: (...args: Args) =>
 
 /** Each editor has its own, so that what did not change keeps its identity and the views stay still. */
 export function createSnapshotMaker() {
-  const indexOf = remembering((nodes: DocumentNode[]) => {
-    const byId = new Map<string, DocumentNode>();
-    for (const node of nodes) byId.set(node.id, node);
-    return byId;
-  });
+  const indexOf = remembering(createNodeIndexer());
   const branchOf = remembering(narrowToBranch);
   const matchesOf = remembering(findNodes);
   const idsOf = remembering((nodes: DocumentNode[]) => new Set(nodes.map(({ id }) => id)));

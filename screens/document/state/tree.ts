@@ -1,8 +1,7 @@
 import type { DocumentNode, EngineDocument } from "@velmora/format";
 import { childrenByParent, withDescendants } from "@velmora/geometry";
 import { stripInlineMarkdownText } from "@velmora/markdown";
-
-export type NodesById = ReadonlyMap<string, DocumentNode>;
+import type { NodesById } from "./nodeIndex";
 
 /** The topic and its ancestors, nearest first. */
 export function pathToRoot(nodes: NodesById, nodeId: string): DocumentNode[] {
