@@ -27,14 +27,17 @@ export async function startApp(size = PHONE) {
 // An identifier is given without its "jor-", or as a pattern.
 const shown = (id: Id) => screen.queryAllByTestId(typeof id === "string" ? `jor-${id}` : id);
 
+const usable = (id: Id) =>
+  shown(id).find(
+    ({ props }) =>
+      !props.accessibilityState?.disabled &&
+      StyleSheet.flatten(props.style)?.pointerEvents !== "none",
+  );
+
 /** The first view with this identifier, as soon as it shows and takes touches. */
 export function find(id: Id) {
   return waitFor(() => {
-    const view = shown(id).find(
-      ({ props }) =>
-        !props.accessibilityState?.disabled &&
-        StyleSheet.flatten(props.style)?.pointerEvents !== "none",
-    );
+    const view = usable(id);
     if (view) return view;
     const others = shown(/^jor-/).map(({ props }) => props.testID);
     throw new Error(`${id} is absent or disabled. On screen: ${others.join(" ")}`);
@@ -44,7 +47,12 @@ export function find(id: Id) {
 export const gone = (id: Id) => waitFor(() => expect(shown(id).length).toBe(0));
 
 export async function press(...ids: Id[]): Promise<void> {
-  for (const id of ids) await fireEvent.press(await find(id));
+  for (const id of ids) {
+    let view = await find(id);
+    // A turn passes after the finding, and a press on a view that was disabled in it would be lost.
+    while (view !== usable(id)) view = await find(id);
+    await fireEvent.press(view);
+  }
 }
 
 export async function fill(fields: Record<string, string>): Promise<void> {
