@@ -15,7 +15,7 @@ export const TypeAheadField = memo(function TypeAheadField({ editor }: { editor:
     () => editor.now.typing || isForm(editor.now.sheet),
   );
   const listening = useSyncExternalStore(editor.subscribe, () => editor.now.typeAhead !== null);
-  return needed ? <Field editor={editor} listening={listening} /> : null;
+  return needed || listening ? <Field editor={editor} listening={listening} /> : null;
 });
 
 function Field({ editor, listening }: { editor: Editor; listening: boolean }) {

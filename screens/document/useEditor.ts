@@ -62,7 +62,11 @@ export function useEditor(
 
   useEffect(() => subscribeHardwareKeys((key) => handleHardwareShortcut(editor, key)), [editor]);
   const fieldMayHaveKeys =
-    now.typing || now.findOpen || isForm(now.sheet) || openDialogsOf(now) > 0;
+    now.typing ||
+    now.typeAhead !== null ||
+    now.findOpen ||
+    isForm(now.sheet) ||
+    openDialogsOf(now) > 0;
   useEffect(() => {
     if (!fieldMayHaveKeys) claimHardwareKeys();
   }, [fieldMayHaveKeys]);

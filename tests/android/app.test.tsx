@@ -4,7 +4,7 @@ import { UiRoot } from "@velmora/ui";
 import { EngineHost } from "@/app/bridge/EngineHost";
 import { createAppController } from "@/app/controller";
 import { StacklessPresentation } from "@/screens/shell/StacklessPresentation";
-import { layOutMap, press, pressBack, startApp } from "./support/user";
+import { find, layOutMap, press, pressBack, startApp } from "./support/user";
 
 test("the application opens a map, takes edits from touch and keys, and stores them", async () => {
   const { unmount } = await startApp();
@@ -33,6 +33,23 @@ test("the application opens a map, takes edits from touch and keys, and stores t
   await press("document-jor-doc-seed");
   await press("view-outline");
   await screen.findByText("来自安卓");
+});
+
+test("a word that looks unfinished does not hold up the next topic, or the end", async () => {
+  async function typeAhead(text: string) {
+    await find("node-input");
+    await fireEvent.changeText(screen.getByTestId("jor-type-ahead"), text);
+  }
+  await startApp();
+  await press("new", "view-outline", "add-child");
+  await typeAhead("plan");
+  expect(screen.getByTestId("jor-node-input").props.autoFocus).toBe(false);
+  await press("keyboard-add-sibling");
+  await screen.findByText("plan");
+  await typeAhead("2026");
+  await waitFor(() => expect(screen.getByTestId("jor-node-input").props.autoFocus).toBe(true));
+  await press("node-done");
+  await screen.findByText("2026");
 });
 
 test("without a stack the editor closes its document itself", async () => {

@@ -73,6 +73,40 @@ test("a hand-over in the middle of a composition starts the next title afresh", 
   await expect(topic(page, "ok")).toBeVisible();
 });
 
+async function typeBehindHeldKeys(page: Page) {
+  const ime = await inputMethod(page);
+  await page.keyboard.press("F2");
+  await expect(input(page)).toBeFocused();
+  await ime.commit("愿景");
+  const resume = await stallEngine(page);
+  for (const key of ["Escape", "Enter"]) await page.keyboard.press(key);
+  await ime.commit("第一");
+  for (const key of ["Escape", "F2"]) await page.keyboard.press(key);
+  await ime.commit("改名");
+  for (const key of ["2", "Escape", "Tab"]) await page.keyboard.press(key);
+  await ime.compose("ha");
+  return { ime, resume };
+}
+
+test("an input method's text keeps its place among keys that are held", async ({ page }) => {
+  const { ime, resume } = await typeBehindHeldKeys(page);
+  await resume();
+  await expect(input(page)).toHaveValue("ha");
+  await ime.commit("好");
+  await expect(input(page)).toBeFocused();
+  await press(page, "jor-node-done");
+  await reopenMap(page);
+  for (const title of ["愿景", "改名2", "好"]) await expect(topic(page, title)).toBeAttached();
+  await expect(page.getByTestId("jor-recovery-banner")).toHaveCount(0);
+});
+
+test("text behind held keys is offered when the step before them fails", async ({ page }) => {
+  await typeBehindHeldKeys(page);
+  await failEngine(page);
+  await expect(page.getByTestId("jor-recovery-banner")).toContainText("第一改名2ha");
+  await expect(input(page)).toHaveValue("愿景");
+});
+
 test("what was typed for a topic that did not come is offered", async ({ page }) => {
   await askForNextTopic(page, "jor-keyboard-add-child");
   await page.keyboard.insertText("别丢");

@@ -3,6 +3,7 @@ import { editableTitle, editedTitle, literalTitle } from "@velmora/markdown";
 import type { InlineEdit } from "@/map/documentViewInputs";
 import type { Editor, Reaction } from "../state/Editor";
 import { draftOfEdit } from "../state/editorState";
+import { isTypingBehindKeys } from "../state/status";
 import { chooseNode } from "./selection";
 
 type Edit = InlineEdit | null;
@@ -25,7 +26,8 @@ export function beginEditing(editor: Editor, { id, title }: DocumentNode): void 
   chooseNode(editor, id);
   editor.set({ titleSelected: true });
   const text = editableTitle(title);
-  setEditing(editor, { id, text, initial: text });
+  const focus = isTypingBehindKeys(editor.now) && { composedElsewhere: true };
+  setEditing(editor, { id, text, initial: text, ...focus });
 }
 
 /** Gives a topic the title that its field holds, unless it has that already. */
@@ -42,7 +44,7 @@ export async function sendNodeTitle(editor: Editor, { id, text, initial }: Inlin
 export async function commitEditing(editor: Editor, options: CommitOptions = {}): Promise<boolean> {
   const edit = editor.now.editing;
   if (!edit) return true;
-  if (!editor.now.handingOver) editor.set({ typeAhead: null });
+  if (editor.now.typeAhead?.lead !== undefined) editor.set({ typeAhead: null });
 
   // The field is gone when a collaborator has moved the topic out of sight.
   const text = (await editor.refs.nodeInput.current?.endEditing()) ?? edit.text;
@@ -55,7 +57,7 @@ export async function commitEditing(editor: Editor, options: CommitOptions = {})
   if (!(await editor.ensureSaved())) return false;
 
   setEditing(editor, null);
-  if (!options.keepKeyboard) editor.host.dismissKeyboard();
+  if (!options.keepKeyboard && !editor.now.typeAhead) editor.host.dismissKeyboard();
   // Nothing waits for this: a draft that the document already holds is never offered.
   void editor.host.journal.flushQuietly();
   return true;

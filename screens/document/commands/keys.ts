@@ -2,7 +2,8 @@
 // that come too early are held, and then act in their order as if they had come in time.
 import type { KeyPress } from "@velmora/platform/hardwareKeys";
 import type { Editor, Reaction } from "../state/Editor";
-import { openDialogsOf } from "../state/status";
+import { canHaveSibling, openDialogsOf } from "../state/status";
+import { beginTypeAhead, splitTypeAhead } from "./handOver";
 import { setEditing } from "./inlineEdit";
 import { closeLayerOnEscape } from "./layers";
 import { isShortcut, runShortcut } from "./shortcuts";
@@ -10,7 +11,7 @@ import { isShortcut, runShortcut } from "./shortcuts";
 /** Whether the keys belong to something over the map, or to a field that is not a topic's. */
 function keysAreTaken({ now, host }: Editor): boolean {
   const sheet = now.sheet && now.sheet.kind !== "properties";
-  const field = !now.typing && (now.findOpen || host.isTextInputFocused());
+  const field = !now.typing && (now.findOpen || (!now.typeAhead && host.isTextInputFocused()));
   return Boolean(openDialogsOf(now) > 0 || sheet || now.recovery || field);
 }
 
@@ -44,10 +45,31 @@ function act(editor: Editor, press: KeyPress): boolean {
   return editor.now.editing ? press.key === "Tab" : runShortcut(editor, press);
 }
 
-/** While no key is ahead of it, text goes to the field that holds the focus through a hand-over. */
+function opensTitle({ key, mod, shift, alt }: KeyPress): boolean {
+  return !mod && !shift && !alt && ["Enter", "Tab", "F2", " "].includes(key);
+}
+
+/** Text for a topic that is on its way goes to the field that holds the focus meanwhile. */
 function isTypedAhead({ now, host }: Editor, press: KeyPress): boolean {
-  const listening = now.typeAhead !== null && !now.typeAhead.deaf && host.isTextInputFocused();
-  return listening && now.heldKeys.length === 0 && isText(press);
+  const { typeAhead, heldKeys, handingOver } = now;
+  if (!typeAhead || typeAhead.deaf || !isText(press) || !host.isTextInputFocused()) return false;
+  const last = heldKeys.at(-1);
+  return last ? opensTitle(last) : handingOver || typeAhead.lead !== undefined;
+}
+
+function hold(editor: Editor, press: KeyPress): void {
+  const deaf = isText(press) && !opensTitle(press);
+  const { before, rest } = splitTypeAhead(editor.now.typeAhead, { deaf });
+  const typed = [...before].map((key) => ({ key, mod: false, shift: false, alt: false }));
+  editor.set({ typeAhead: rest, heldKeys: [...editor.now.heldKeys, ...typed, press] });
+
+  // An input method needs a focused field, even while the key that opens the title still waits.
+  const { now, host } = editor;
+  const node = now.commandNode;
+  const waits = opensTitle(press) && now.heldKeys.includes(press);
+  if (!waits || !node || now.readonly || now.typeAhead) return;
+  const kind = press.key === "Enter" && canHaveSibling(now, node) ? "sibling" : "child";
+  if (!host.isTextInputFocused()) beginTypeAhead(editor, { kind, id: node.id });
 }
 
 function mustWait(editor: Editor, press: KeyPress): boolean {
@@ -64,10 +86,8 @@ function mustWait(editor: Editor, press: KeyPress): boolean {
 export function handleHardwareShortcut(editor: Editor, press: KeyPress): boolean {
   if (isCovered(editor) || isTypedAhead(editor, press)) return false;
   if (!mustWait(editor, press)) return act(editor, press);
-  const { typeAhead } = editor.now;
-  if (typeAhead && isText(press)) editor.set({ typeAhead: { ...typeAhead, deaf: true } });
   // A key that stays down must not go on deleting after it has been let go.
-  if (!press.repeat) editor.set({ heldKeys: [...editor.now.heldKeys, press] });
+  if (!press.repeat) hold(editor, press);
   return true;
 }
 
@@ -95,6 +115,7 @@ export const releaseHeldKey: Reaction = {
 export const dropHeldKeysOnFailure: Reaction = {
   on: (now) => [now.notice],
   run(editor) {
-    if (editor.now.notice) editor.set({ heldKeys: [] });
+    const { notice, heldKeys } = editor.now;
+    if (notice && heldKeys.length > 0) editor.set({ heldKeys: [], typeAhead: null });
   },
 };

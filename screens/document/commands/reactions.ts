@@ -2,7 +2,7 @@ import type { Editor } from "../state/Editor";
 import { resetForSheet } from "./camera";
 import { keepSelectionOnMatch, searchOtherSheets } from "./find";
 import { endFocusWithItsTopic } from "./focus";
-import { editPendingNode, endTypeAheadWithTyping } from "./handOver";
+import { deliverTypeAhead, editPendingNode } from "./handOver";
 import { setAsideStrandedEdit } from "./inlineEdit";
 import { dropHeldKeysOnFailure, releaseHeldKey } from "./keys";
 import { closeEmptiedLayers, openAiDraft } from "./overlays";
@@ -20,7 +20,7 @@ export function startEditor(editor: Editor): () => void {
     endFocusWithItsTopic(),
     setAsideStrandedEdit,
     editPendingNode,
-    endTypeAheadWithTyping,
+    deliverTypeAhead,
     selectPendingNode,
     followInspectedNode,
     closeEmptiedLayers,

@@ -51,6 +51,10 @@ export interface TypeAhead {
   target: FieldTarget;
   text: string;
   composing: boolean;
+  /** How much of the text is accounted for by keys that were held after it. */
+  taken?: number;
+  /** Set once the text goes into a title: what stands before it there. */
+  lead?: string;
   /** Text keys are being held, and Android types those into the focused field all the same. */
   deaf?: boolean;
 }

@@ -44,6 +44,11 @@ export function errorBannerText({ sheet, notice, model, cellError }: EditorSnaps
   return notice || model.saveError || cellError || "保存未完成，当前输入仍保留。";
 }
 
+/** Whether the field out of sight gathers text behind held keys, and so has to keep the focus. */
+export function isTypingBehindKeys({ heldKeys, typeAhead }: EditorSnapshot): boolean {
+  return heldKeys.length > 0 && typeAhead !== null && !typeAhead.deaf;
+}
+
 /** There is no engine, or its successor could not open this document again. */
 export function isBeyondSaving({ model, document }: EditorSnapshot): boolean {
   return model.libraryPhase === "error" || model.document?.id !== document.id;
