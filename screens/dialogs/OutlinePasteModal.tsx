@@ -7,7 +7,7 @@ import {
   TextField,
   useOperationRunner,
 } from "@velmora/ui";
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { Keyboard } from "react-native";
 import type { DialogProps } from "./dialogProps";
 
@@ -16,11 +16,14 @@ interface OutlinePasteModalProps extends DialogProps {
   nodeId: string | null;
   /** Awaited before the dialog closes. */
   onApplied?: () => unknown;
+  /** Is given what stood in the field when the dialog went. */
+  onHidden?: (text: string) => void;
 }
 
 export function OutlinePasteModal({
   nodeId,
   onApplied,
+  onHidden,
   actions,
   ...shell
 }: OutlinePasteModalProps) {
@@ -28,10 +31,12 @@ export function OutlinePasteModal({
   const { busy, error, setError, runOp } = useOperationRunner();
   const [text, setText] = useState("");
 
+  const reportHidden = useEffectEvent(() => onHidden?.(text));
   useEffect(() => {
     if (!visible) return;
     setText("");
     setError("");
+    return () => reportHidden();
   }, [visible, setError]);
 
   const pasteUnder = (parentId: string): Outcome =>

@@ -75,6 +75,11 @@ export function createFieldDrafts(journal: ReturnType<typeof getOrCreateFieldsCe
     textOf,
     type,
     discard,
+    /** Keeps a text that no field will show. */
+    strand(draft: FieldText) {
+      type(draft, draft.text);
+      announce();
+    },
     send,
     flush,
 

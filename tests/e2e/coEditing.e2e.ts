@@ -1,6 +1,14 @@
 import { expect, type Page } from "@playwright/test";
 import type { CloudService } from "../service/service";
-import { chooseFromTopicMenu, createMap, openMap, press, topic, typeTitle } from "../support/app";
+import {
+  chooseFromTopicMenu,
+  createMap,
+  openMap,
+  press,
+  pressTopic,
+  topic,
+  typeTitle,
+} from "../support/app";
 import { fill, openAppSignedIn, test } from "../support/cloudApp";
 
 const TITLE = "发布计划";
@@ -119,4 +127,26 @@ test("what arrives while a text is being typed stays when that is saved", async 
   await inspect(phone);
   await press(phone, "jor-inspector-tab-stage");
   await expect(phone.getByTestId("jor-stage-private-note-input")).toHaveValue("先讲故事再提问");
+});
+
+test("what is being typed for a topic that the other device deletes is offered", async ({
+  page: phone,
+  otherPage: tablet,
+  service,
+}) => {
+  test.slow();
+  await shareMap(phone, tablet, service);
+  for (const [entry, field] of [
+    ["jor-properties", "jor-note-input"],
+    ["jor-node-paste-outline", "jor-outline-paste-input"],
+  ] as const) {
+    await press(phone, "jor-add-child");
+    await typeTitle(phone, "风险");
+    await chooseFromTopicMenu(phone, entry);
+    await fill(phone, { [field]: "别丢了我" });
+    await pressTopic(tablet, "风险");
+    await chooseFromTopicMenu(tablet, "jor-delete-node");
+    await expect(phone.getByTestId("jor-recovery-banner")).toContainText("别丢了我");
+    await press(phone, "jor-discard-draft");
+  }
 });

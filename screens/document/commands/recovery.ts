@@ -45,6 +45,11 @@ export const dropSettledFieldTexts: Reaction = {
   },
 };
 
+/** For the text of a dialog that has closed: it was not the user who closed it then. */
+export function offerIfTopicIsGone({ now, fieldDrafts }: Editor, id: string, text: string): void {
+  if (!now.nodesById.has(id)) fieldDrafts.strand({ kind: "child", id, text });
+}
+
 function draftText(draft: Draft | FieldText): string {
   if ("text" in draft) return draft.text;
   return draft.kind === "title" ? draft.title : `${draft.title}\n${draft.note}`;

@@ -14,6 +14,7 @@ import { ThemePickerModal } from "../../dialogs/ThemePickerModal";
 import { zoomControlsOf } from "../chrome/zoomControls";
 import { endMultiSelect } from "../commands/multiSelect";
 import { showAiDraft } from "../commands/overlays";
+import { offerIfTopicIsGone } from "../commands/recovery";
 import type { EditorProps } from "../editorProps";
 import { DialogMount, overlayOf } from "./DialogMount";
 import { PresenceSheet } from "./PresenceSheet";
@@ -87,7 +88,12 @@ function TopicDialogs(screen: EditorProps) {
       </DialogMount>
       <DialogMount screen={screen} subject={overlayOf(screen, "outline-paste")}>
         {(dialog, { nodeId }) => (
-          <OutlinePasteModal {...dialog} nodeId={nodeId} onApplied={() => editor.ensureSaved()} />
+          <OutlinePasteModal
+            {...dialog}
+            nodeId={nodeId}
+            onApplied={() => editor.ensureSaved()}
+            onHidden={(text) => offerIfTopicIsGone(editor, nodeId, text)}
+          />
         )}
       </DialogMount>
       <DialogMount screen={screen} subject={now.relation} clears="relation">
