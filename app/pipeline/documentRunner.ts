@@ -106,7 +106,8 @@ export function runDocumentOperation<Action extends EngineAction>(
       return await perform(runtime, action, decision?.payload ?? payload, options);
     } catch (error) {
       const message = messageOf(error);
-      runtime.setModel({ busy: false, saveState: "error", saveError: message });
+      const saveTimedOut = runtime.bridge.timeoutsInSilence > 0;
+      runtime.setModel({ busy: false, saveState: "error", saveError: message, saveTimedOut });
       return failure(message);
     }
   });

@@ -156,10 +156,14 @@ async function openSharedLink(core: Core, linkOrToken: string): Outcome {
     linkOrToken,
     core.latestModel.cloudApiBase,
   );
-  const result = await core.runDocumentOperation("importContent", {
-    text: JSON.stringify(document),
-    fileName: `${title || "分享文档"}.tessun.json`,
-  });
+  const result = await core.runDocumentOperation(
+    "importContent",
+    {
+      text: JSON.stringify(document),
+      fileName: `${title || "分享文档"}.tessun.json`,
+    },
+    { onSavedLate: () => void core.setModel({ importSavedLate: { typed: linkOrToken } }) },
+  );
   return result.ok
     ? { ...withoutReply(result), message: `已将分享文档「${title}」导入本机` }
     : result;

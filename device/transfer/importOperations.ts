@@ -29,7 +29,11 @@ async function persistImportedAssets(assets: ImportedAsset[] = []): Promise<numb
   return failed;
 }
 
-async function importContent(core: Core, source: EnginePayload<"importContent">) {
+async function importContent(
+  core: Core,
+  source: EnginePayload<"importContent">,
+  typed = source.text,
+) {
   let failedImages = 0;
   const lostImages = () => (failedImages > 0 ? [`${failedImages} 张图片未能保存到本机。`] : []);
   const result = await core.runDocumentOperation("importContent", source, {
@@ -37,7 +41,10 @@ async function importContent(core: Core, source: EnginePayload<"importContent">)
     async beforeCommit({ extras }) {
       failedImages = await persistImportedAssets(extras?.importedAssets);
     },
-    onSavedLate: () => lostImages()[0],
+    onSavedLate() {
+      if (typed) core.setModel({ importSavedLate: { typed } });
+      return lostImages()[0];
+    },
   });
   if (!result.ok) return result;
 
@@ -64,7 +71,7 @@ async function importFromUrl(core: Core, link: string) {
   if (bytes.length === 0) return failure("下载到的文件内容为空。");
 
   const fileName = safeDecodeFileNameHint(address.pathname.replace(/\/+$/, "")) ?? "imported-map";
-  return importContent(core, { bytesBase64: await bytesToBase64Async(bytes), fileName });
+  return importContent(core, { bytesBase64: await bytesToBase64Async(bytes), fileName }, link);
 }
 
 export function createImportOperations(core: Core) {

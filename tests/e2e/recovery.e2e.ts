@@ -81,6 +81,22 @@ test("a new map that a retry has saved is listed", async ({ page }) => {
   await openMap(page, "中心主题");
 });
 
+test("a text that a retry has imported is not offered again", async ({ page }) => {
+  const text = page.getByTestId("jor-import-text-input");
+  await openApp(page);
+  await expect(page.getByTestId("jor-new")).toBeEnabled();
+  await press(page, "jor-start-more", "jor-quick-import", "jor-import-tab-text");
+  await text.fill("# 只要一份");
+  const makeRoom = await fillDisk(page);
+  await press(page, "jor-import-submit");
+  await expect(page.getByTestId("jor-import-modal")).toContainText("本机存储空间不足。");
+  await makeRoom();
+  await press(page, "jor-import-modal-close", "jor-home-save-retry");
+  await expect(libraryEntry(page, "只要一份")).toBeVisible();
+  await press(page, "jor-start-more", "jor-quick-import");
+  await expect(text).toHaveValue("");
+});
+
 async function inspectGoal(page: Page) {
   await openMap(page);
   await pressTopic(page, "目标");
@@ -133,6 +149,22 @@ test("an engine that hangs is replaced by the retry, and the title is saved", as
   }
   await expect(topic(page, "等到了")).toBeVisible();
   await leaveMap(page);
+});
+
+test("a dialog's own button replaces an engine that hangs", async ({ page }) => {
+  await page.clock.install();
+  await openApp(page);
+  await openMap(page);
+  await pressTopic(page, "目标");
+  await chooseFromTopicMenu(page, "jor-node-paste-outline");
+  await page.getByTestId("jor-outline-paste-input").fill("- 等到了");
+  await stallEngine(page);
+  for (let tries = 0; tries < 2; tries++) {
+    await press(page, "jor-outline-paste-submit");
+    await expect(page.getByText("正在生成…")).toBeVisible();
+    await page.clock.fastForward(15_000);
+  }
+  await expect(topic(page, "等到了")).toBeAttached();
 });
 
 test("a speaker note outlives the process without the engine's help", async ({ page }) => {

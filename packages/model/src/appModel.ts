@@ -47,6 +47,8 @@ export interface AppModel extends Partial<LibrarySyncSets> {
   document: EngineDocument | null;
   saveState: SaveState;
   saveError?: string;
+  /** The last error was a time-out, from an engine that may hang. */
+  saveTimedOut?: boolean;
   busy: boolean;
   mapThemes: MapThemePreset[];
   officialMethods: OfficialMethod[];
@@ -54,6 +56,8 @@ export interface AppModel extends Partial<LibrarySyncSets> {
   libraryShelf: LibraryShelfSnapshot;
   /** Outlives the document it was copied from. */
   copiedSubtree: Subtree | null;
+  /** The text or link of an import that was reported as failed, and that a retry has saved. */
+  importSavedLate?: { typed: string };
   cloudAccount: CloudAccountInfo | null;
   cloudAuthExpired: boolean;
   /** Always published with the value of `cloudAuthExpired`. */

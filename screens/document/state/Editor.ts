@@ -178,7 +178,9 @@ export class Editor {
   private guarded(settings: EditorSettings): GuardedSettings {
     const actions = guardReadOnly(settings.actions, () => this.document.readonly);
     const dialogActions = guardChanges(actions, async (proceed) => {
-      if (this.now.model.libraryPhase === "error") await this.ensureSaved();
+      const { libraryPhase, saveTimedOut } = this.now.model;
+      // Not after a failed write: its change is on screen already, and would be made twice.
+      if (libraryPhase === "error" || saveTimedOut) await this.ensureSaved();
       return proceed();
     });
     return { ...settings, actions, dialogActions };

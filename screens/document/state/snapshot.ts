@@ -14,7 +14,7 @@ export interface EditorSettings {
 }
 
 export interface GuardedSettings extends EditorSettings {
-  /** A dialog covers the retry and holds typed text, so its own changes replace a failed engine. */
+  /** A dialog covers the retry and holds typed text, so its own changes replace a failed or hanging engine. */
   dialogActions: AppActions;
 }
 

@@ -1,8 +1,14 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 
-/** The text of a field that stays editable while what it held is being saved. */
-export function useDraft() {
+/**
+ * The text of a field that stays editable while what it held is being saved. It is emptied when
+ * `savedLate` names it, so that it is not offered for sending once more.
+ */
+export function useDraft(savedLate?: { typed: string }) {
   const [value, onChangeText] = useState("");
+  useEffect(() => {
+    onChangeText((current) => (current.trim() === savedLate?.typed.trim() ? "" : current));
+  }, [savedLate]);
   return {
     value,
     field: { value, onChangeText },

@@ -19,7 +19,8 @@ export function useImportForm({ visible, model, actions, onClose }: LibrarySheet
   const [fileName, setFileName] = useState(DEFAULT_FILE_NAME);
   const [markdownMode, setMarkdownMode] = useState<MarkdownMode | "auto">("auto");
   const [report, setReport] = useState<ImportReport | null>(null);
-  const drafts = { text: useDraft(), url: useDraft(), share: useDraft() };
+  const saved = model.importSavedLate;
+  const drafts = { text: useDraft(saved), url: useDraft(saved), share: useDraft(saved) };
 
   useEffect(() => {
     if (visible) return;
