@@ -167,6 +167,9 @@ class World {
       if (device.model.pausedLocalOnlyIds?.includes(id))
         expect(["local-only", "error"]).toContain(syncStatus);
       if (syncStatus === "error") await device.actions.syncDocumentToCloud(id);
+      // An edited copy stays in the library, so only the account sheet shows its map in the trash.
+      if (this.service.state.documents.get(id)?.deletedAt && syncStatus === "local-only")
+        await device.actions.restoreCloudDocument(id);
     }
   }
 
