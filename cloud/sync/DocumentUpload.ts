@@ -188,6 +188,7 @@ export class DocumentUpload {
     if (this.afterConflict || heldVersion !== projection.durableVersion) {
       const merged = await importCloudState(
         core,
+        account,
         { id, snapshotBase64, lineage },
         { quiet: !this.interactive, isWanted: () => recordOf(core, id) !== undefined },
       );

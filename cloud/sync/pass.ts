@@ -235,7 +235,13 @@ class SyncPass {
     if (!lists) return;
     const [cloudDocuments, cloudTrash] = lists;
     adoptCatalog(core, account, { ...request, cloudDocuments, cloudTrash }, this.pushedIds);
-    publishCloudState(core, { cloudSyncState: "synced", cloudSyncDocumentId: undefined });
+    // What the other maps achieved must not hide why one has failed.
+    const showsFailure =
+      core.sync.erroredDocumentIds.size > 0 && core.latestModel.cloudSyncState === "error";
+    publishCloudState(core, {
+      cloudSyncDocumentId: undefined,
+      ...(!showsFailure && { cloudSyncState: "synced" }),
+    });
   }
 }
 

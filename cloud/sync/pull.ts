@@ -11,6 +11,7 @@ import { type CloudProjection, fetchCloudProjection } from "../service/documents
 import { isTrashedOrPendingTrash } from "./accountBinding";
 import { patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
+import { showFailedMerge, withdrawFailure } from "./failedMaps";
 import {
   boundMarkOf,
   findById,
@@ -48,7 +49,7 @@ interface ImportOptions {
 }
 
 /** Merges the cloud's state. When the user asked for it, the application shows itself busy. */
-export async function importCloudState(
+async function requestMerge(
   core: Core,
   payload: EnginePayload<"importCloudDocument">,
   { quiet, isWanted, beforeMerge }: ImportOptions,
@@ -74,6 +75,28 @@ export async function importCloudState(
     beforeCommit,
   });
   if (result.ok) reloadImagesIfOpen(core, payload.id);
+  return result;
+}
+
+/** A copy whose merge fails shows as failed, unless the engine was only too busy to be asked. */
+export async function importCloudState(
+  core: Core,
+  account: CloudAccount,
+  payload: EnginePayload<"importCloudDocument">,
+  options: ImportOptions,
+) {
+  const engine = { wasAsked: false };
+  const result = await requestMerge(core, payload, {
+    ...options,
+    beforeMerge() {
+      engine.wasAsked = true;
+      options.beforeMerge?.();
+    },
+  });
+  const { id } = payload;
+  const isKept = recordOf(core, id) && !isTrashedOrPendingTrash(core, id, account);
+  if (!result.ok && engine.wasAsked && isKept && isSameAccount(core, account))
+    showFailedMerge(core, id, result.message);
   return result;
 }
 
@@ -104,6 +127,7 @@ async function merge(
   const before = { existed: false, changed: false };
   const result = await importCloudState(
     core,
+    account,
     { id, snapshotBase64, portable: projection.document ?? undefined, lineage, openAfter },
     {
       quiet,
@@ -135,7 +159,8 @@ async function merge(
     else if (markNow()) await patchSyncMark(core, id, mark);
     return SKIPPED;
   }
-  await recordTransfer(core, account, id, mark).finally(() => publishCloudState(core));
+  const publish = core.sync.erroredDocumentIds.has(id) ? withdrawFailure : publishCloudState;
+  await recordTransfer(core, account, id, mark).finally(() => publish(core));
   return withoutReply(result);
 }
 

@@ -1,10 +1,5 @@
 import { messageOf } from "@velmora/format";
-import {
-  type AppModel,
-  type CloudAccount,
-  type Core,
-  resolveEffectiveDocumentTitle,
-} from "@velmora/model";
+import type { AppModel, CloudAccount, Core } from "@velmora/model";
 import { verifyCloudSession } from "../service/account";
 import { CloudSyncError, classifyCloudError, hasHttpStatus } from "../service/errors";
 import { isTrashedOrPendingTrash } from "./accountBinding";
@@ -12,7 +7,8 @@ import { changeAutoSyncMeta, requireSyncBookkeeping } from "./bookkeeping";
 import { refreshCloudOverview } from "./catalog";
 import { publishCloudState } from "./cloudState";
 import { DocumentUpload, type Push, PushAbandoned, TRASHED_MESSAGE } from "./DocumentUpload";
-import { boundMarkOf, findById, hasUnsentEdits } from "./localCopy";
+import { describeRefusal } from "./failedMaps";
+import { boundMarkOf, hasUnsentEdits } from "./localCopy";
 import { pauseDocument, scopedIds, setDocumentAutoSyncPaused } from "./metadata";
 import { handleCloudAuthExpired, isSameSignIn, noteSignInAccepted } from "./signIn";
 
@@ -23,8 +19,6 @@ export interface PushOutcome {
 }
 
 const SYNCED_MESSAGE = "云端已同步";
-/** The banner has two lines, and the reason must fit in too. */
-const MAX_NAMED_TITLE = 10;
 
 function failed(outcome: PushOutcome["outcome"], message: string): PushOutcome {
   return { ok: false, outcome, message };
@@ -73,15 +67,6 @@ async function reportRefusedToken(core: Core, push: Push, error: unknown): Promi
   return failed("transient-error", message);
 }
 
-/** Nobody is waiting for an automatic push, so its message must say which map it is about. */
-function describeRefusal(core: Core, { documentId, interactive }: Push, reason: string): string {
-  const entry = findById(core.latestModel.entries, documentId);
-  if (interactive || !entry) return reason;
-  const title = [...resolveEffectiveDocumentTitle(entry.title, entry.rootTitle)];
-  const cut = title.length > MAX_NAMED_TITLE ? "…" : "";
-  return `「${title.slice(0, MAX_NAMED_TITLE).join("")}${cut}」未能同步：${reason}`;
-}
-
 async function reportFinalRefusal(core: Core, push: Push, error: CloudSyncError) {
   const { account, documentId } = push;
   const mark = boundMarkOf(core, documentId, account);
@@ -101,7 +86,9 @@ async function reportFinalRefusal(core: Core, push: Push, error: CloudSyncError)
     );
     showEnd(core, {
       cloudSyncState: "error",
-      cloudSyncMessage: describeRefusal(core, push, error.message),
+      cloudSyncMessage: push.interactive
+        ? error.message
+        : describeRefusal(core, documentId, error.message),
     });
   }
   return failed("permanent-error", error.message);
@@ -124,7 +111,13 @@ async function reportFailure(core: Core, push: Push, error: unknown): Promise<Pu
     return reportFinalRefusal(core, push, error);
   }
   const isOffline = kind === "network";
-  showEnd(core, { ...passingTrouble(push, message), ...(isOffline && { cloudOnline: false }) });
+  // A merge that failed on the way has shown its reason already.
+  const isShown =
+    core.sync.erroredDocumentIds.has(documentId) && core.latestModel.cloudSyncState === "error";
+  showEnd(core, {
+    ...(!isShown && passingTrouble(push, message)),
+    ...(isOffline && { cloudOnline: false }),
+  });
   return failed(isOffline ? "offline" : "transient-error", message);
 }
 

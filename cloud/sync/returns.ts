@@ -2,7 +2,7 @@ import { ownValue } from "@velmora/format";
 import type { CloudAccount, CloudDocumentRow, CoreState } from "@velmora/model";
 import { isSyncBookkeepingUnread } from "@velmora/storage";
 import { changeAutoSyncMeta } from "./bookkeeping";
-import { publishCloudState } from "./cloudState";
+import { withdrawFailure } from "./failedMaps";
 import { boundMarkOf, findById } from "./localCopy";
 import {
   isTrashedOrOwedToTrash,
@@ -58,7 +58,7 @@ export function retryFailedDocuments(core: CoreState, account: CloudAccount): vo
   const waiting = scopedIds(core.sync.autoSyncMeta, "awaitingAccessByAccount", account);
   for (const id of core.sync.erroredDocumentIds)
     if (!waiting.includes(id)) resumeDocument(core, account, id);
-  publishCloudState(core);
+  withdrawFailure(core);
 }
 
 /** Takes such maps out of the local trash, and lets them sync again. */
