@@ -26,6 +26,19 @@ function usePlacement({ canvas: { direction }, size }: CameraScene, latest: () =
   }, [latest, sized, direction]);
 }
 
+/** Another structure may keep the direction and yet leave the camera over nothing. */
+function useRestructuring(
+  { inputs, canvas: { direction } }: CameraScene,
+  latest: () => CameraScene,
+) {
+  const { structure, direction: growth } = inputs.document.layoutSpec ?? {};
+  const lastDirection = useRef<typeof direction>(undefined);
+  useEffect(() => {
+    if (direction === lastDirection.current) revealSelectedNode(latest(), false);
+    lastDirection.current = direction;
+  }, [latest, direction, structure, growth]);
+}
+
 /** Keeps the edited topic in view, and brings a newly selected one there. */
 function useFollowing(
   { inputs, canvas, edited, size }: CameraScene,
@@ -60,6 +73,7 @@ function useFollowing(
 export function useMapCamera(scene: CameraScene) {
   const latest = useLatest(scene);
   usePlacement(scene, latest);
+  useRestructuring(scene, latest);
   const { isKeptInView, ...corrections } = useCorrections(scene, latest);
   useFollowing(scene, latest, isKeptInView);
   const locate = useCallback(() => revealSelectedNode(latest(), true), [latest]);

@@ -1,4 +1,5 @@
 import { expect, type Page, test } from "@playwright/test";
+import { chooseFromDocumentMenu, press } from "../support/app";
 import { openStoredMap } from "../support/storedMap";
 import { boxOf, centerOf, fingersOn } from "../support/touch";
 import { topicsAt } from "../support/viewScene";
@@ -98,4 +99,18 @@ test("a topic put down above the map stays there, and so does the map", async ({
   await fingers.lift();
   await expect.poll(async () => (await centerOf(topic(page, "a"))).y).toBeCloseTo(from.y - 150, -1);
   expect((await centerOf(topic(page, "root"))).y).toBeCloseTo(root.y, 0);
+});
+
+test("the selected topic stays in view when another structure keeps the direction", async ({
+  page,
+}) => {
+  const chooseStructure = async (structure: string) => {
+    await chooseFromDocumentMenu(page, "jor-doc-sheets");
+    await press(page, `jor-structure-option-${structure}`, "jor-sheets-layout-modal-close");
+  };
+  await chooseStructure("logic");
+  // Editing brings the camera to the topic, at its full size.
+  await press(page, "jor-node-a1", "jor-edit-node", "jor-node-done");
+  await chooseStructure("tree");
+  await expect(topic(page, "a1")).toBeInViewport({ ratio: 0.99 });
 });
