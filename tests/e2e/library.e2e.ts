@@ -13,6 +13,7 @@ import {
   TABLET,
   topic,
 } from "../support/app";
+import { recordOf, storeRecords } from "../support/storedMap";
 
 const SEED = "jor-doc-seed";
 
@@ -203,4 +204,32 @@ test("the example opens whole and readable on a phone", async ({ page }) => {
       (box: HTMLElement) => box.getBoundingClientRect().width / box.offsetWidth,
     );
   await expect.poll(scale).toBeGreaterThan(0.75);
+});
+
+test("a long list still shows its rows after a map was opened as the scrolling ended", async ({
+  page,
+}) => {
+  const records = [];
+  for (let index = 0; index < 30; index++) {
+    const record = await recordOf(`map-${index}`, [{ id: "root", title: `脑图 ${index}` }]);
+    records.push({ ...record, updatedAt: Date.UTC(2024, 0) - index });
+  }
+  await storeRecords(page, records);
+  await page.goto("/");
+  const list = page.getByTestId("jor-library-list");
+  const row = (index: number) => page.getByTestId(`jor-document-map-${index}`);
+  await row(1).hover();
+  await expect(async () => {
+    await page.mouse.wheel(0, 600);
+    await expect(row(29)).toBeInViewport({ timeout: 200 });
+  }).toPass();
+  await row(28).click();
+  await expect(list).toBeHidden();
+  await list.dispatchEvent("scroll");
+  // The report of a scroll's end comes 100 ms after its last event.
+  await page.waitForTimeout(300);
+  await leaveMap(page);
+  // The rows are chosen anew a moment after the list is back.
+  await page.waitForTimeout(500);
+  await expect(row(29)).toBeInViewport();
 });

@@ -6,6 +6,7 @@ import { EntryCard, EntryRow, FeaturedCard } from "../entries/entryViews";
 import { type ListItem, toListItems } from "../state/listModel";
 import type { Library, LibraryProps } from "../state/useLibrary";
 import { EmptyList } from "./emptyStates";
+import { renderListScroller } from "./renderListScroller";
 import { useListFrame } from "./useListFrame";
 
 const keyOf = (item: ListItem) => (item.kind === "entry" ? item.entry.id : item.id);
@@ -71,6 +72,7 @@ export function EntryList({ library }: LibraryProps) {
       testID="jor-library-list"
       data={listItems}
       keyExtractor={keyOf}
+      renderScrollComponent={renderListScroller}
       renderItem={renderItem}
       numColumns={columns}
       columnWrapperStyle={gridLayout ? own.gridRow : undefined}

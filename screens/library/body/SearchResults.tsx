@@ -19,6 +19,7 @@ import { isCloudOnly } from "../state/listModel";
 import type { SearchResultGroup } from "../state/searchResults";
 import type { LibraryProps } from "../state/useLibrary";
 import { Placeholder } from "./emptyStates";
+import { renderListScroller } from "./renderListScroller";
 import { useListFrame } from "./useListFrame";
 
 interface GroupProps {
@@ -151,6 +152,7 @@ export function SearchResults({ library }: LibraryProps) {
       {...useListFrame(library)}
       data={library.lists.searchResults}
       keyExtractor={({ documentId }) => documentId}
+      renderScrollComponent={renderListScroller}
       renderItem={({ item }) => <ResultGroup group={item} context={context} />}
       ListHeaderComponent={<SearchNotes library={library} />}
       ListEmptyComponent={<NoResults library={library} />}
