@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { errorBannerText } from "@/screens/document/state/status";
 import type { CloudService } from "@/tests/service/service";
 import {
   addTopic,
@@ -14,6 +15,7 @@ import {
   topicsOn,
 } from "@/tests/support/cloudDevices";
 import { type Device, succeeds } from "@/tests/support/device";
+import { openEditor } from "@/tests/support/editor";
 import { createGate } from "@/tests/support/gate";
 
 const TRASH_REQUEST = /^DELETE \/v0\/documents\/[^/]+$/;
@@ -268,4 +270,20 @@ test("a public link gives away neither deleted topics nor the presenter's notes"
   const answer = await (await fetch(`${service.base}/v0/shares/${token}/projection`)).text();
   expect(answer).toContain("设计");
   expect(answer).not.toContain("机密");
+});
+
+test("a map that is taken away waits for the text being typed into it, and then says so", async () => {
+  const { service, tablet, id } = await sharedMap();
+  const { editor, typeInto, bars } = await openEditor(tablet);
+  await typeInto("设计", "产品设计");
+  service.state.documents.delete(id);
+  await runPass(tablet);
+  await editor.host.journal.flush();
+  expect([entryOf(tablet, id)?.id, editor.now.readonly]).toEqual([id, false]);
+
+  await typeInto("设计", "设计");
+  await bars.onDone();
+  await runPass(tablet);
+  expect([entryOf(tablet, id), editor.now.readonly]).toEqual([undefined, true]);
+  expect(errorBannerText(editor.now)).toBe("这份脑图已在别处删除，或不再与你共享。");
 });

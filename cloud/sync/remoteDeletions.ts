@@ -7,6 +7,7 @@ import type {
   SyncMark,
   SyncMarks,
 } from "@velmora/model";
+import { holdsTypedText, warmDocumentLocalState } from "@velmora/storage";
 import { changeAutoSyncMeta, dropSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
 import { findById, hasUnsentEdits, recordOf } from "./localCopy";
@@ -79,14 +80,17 @@ function detach(core: Core, account: CloudAccount, id: string) {
 async function removeCopy(core: Core, account: CloudAccount, id: string, lists: FetchedLists) {
   const { sync } = core;
   sync.erroredDocumentIds.delete(id);
+  await warmDocumentLocalState(id);
   const { outcome } = await deleteCleanCopy(
     core,
     id,
     () => settledMark({ ...lists, account, currentMarks: sync.syncMarks }, id),
-    () =>
-      isSameSignIn(core, account) && sync.syncingDocumentId !== id
-        ? undefined
-        : "sync-state-changed",
+    () => {
+      if (!isSameSignIn(core, account) || sync.syncingDocumentId === id)
+        return "sync-state-changed";
+      // Without its map, nothing would ever offer that text again.
+      return holdsTypedText(id) ? "being-typed" : undefined;
+    },
   );
   const isUnlisted = !findById(lists.cloudTrash?.rows ?? null, id);
   if (outcome === "modified-locally" && isUnlisted) await detach(core, account, id);

@@ -85,7 +85,7 @@ export function ErrorBanner(props: EditorProps) {
       <Text role="alert" style={[frame.styles.errorText, FILL_ROW]}>
         {text}
       </Text>
-      <RetrySaveButton {...props} />
+      {!now.takenAway && <RetrySaveButton {...props} />}
     </View>
   );
 }

@@ -32,6 +32,8 @@ interface Sources extends EditorState, GuardedSettings {
 export interface EditorSnapshot extends Omit<Sources, "recovery"> {
   /** What the recovery banner offers: the journal's draft first, then the texts of fields in turn. */
   recovery: EditorDraft | FieldText;
+  /** Deleted elsewhere, or no longer shared. The screen goes on showing what it had. */
+  takenAway: boolean;
   readonly: boolean;
   busy: boolean;
   /** Busy, or a draft waits for its recovery: topics cannot be worked on. */
@@ -86,6 +88,10 @@ export function createSnapshotMaker() {
     const selected = storedShows ? stored : existing(focusRootId);
 
     const busy = sources.running || model.busy || model.saveState === "saving" || !sources.ready;
+    const takenAway =
+      model.document === null &&
+      model.libraryPhase === "ready" &&
+      !model.entries.some(({ id }) => id === document.id);
     const findMatches = matchesOf(document.nodes, sources.findOpen ? sources.findQuery : "");
     // What is being typed ahead is on its way to its topic.
     const stranded = sources.typeAhead ? [] : sources.strandedTexts;
@@ -96,7 +102,8 @@ export function createSnapshotMaker() {
     return {
       ...sources,
       recovery,
-      readonly: document.readonly,
+      takenAway,
+      readonly: document.readonly || takenAway,
       busy,
       locked: busy || recovery !== null,
       typing: editing !== null || sources.handingOver,

@@ -18,6 +18,7 @@ export function syncStatusOf({ model, document }: EditorSnapshot): DocumentSyncS
 
 export function saveStatusText(now: EditorSnapshot): string {
   const { model } = now;
+  if (now.takenAway) return "已不在本机";
   if (model.saveState === "error") return "未能保存到本机";
   if (model.saveState === "saving") return "正在保存";
   if (draftOfEdit(now.editing) || hasChanges(now.sheet) || now.recovery) return "有修改待提交";
@@ -38,7 +39,9 @@ export function saveStatusText(now: EditorSnapshot): string {
 }
 
 /** The error banner's text; empty while there is none, or while a sheet shows the notice. */
-export function errorBannerText({ sheet, notice, model, cellError }: EditorSnapshot): string {
+export function errorBannerText(now: EditorSnapshot): string {
+  const { sheet, notice, model, cellError } = now;
+  if (now.takenAway) return "这份脑图已在别处删除，或不再与你共享。";
   const saveFailed = model.saveState === "error";
   if (sheet || !(notice || saveFailed || cellError)) return "";
   return notice || model.saveError || cellError || "保存未完成，当前输入仍保留。";

@@ -26,6 +26,15 @@ export async function warmDocumentLocalState(documentId: string): Promise<void> 
   ]);
 }
 
+/** Whether something was typed that is not in the document yet. Its local state must be warm. */
+export function holdsTypedText(documentId: string): boolean {
+  const journal = getOrCreateJournalCell(documentId).getSnapshot();
+  const fields = getOrCreateFieldsCell(documentId).getSnapshot();
+  // What could not be read may be such a text.
+  const isUnread = journal.error !== undefined || fields.error !== undefined;
+  return isUnread || journal.value !== null || fields.value.length > 0;
+}
+
 function distinctIds(ids: readonly string[]): string[] {
   return [...new Set(ids.map((id) => id.trim()).filter(Boolean))];
 }
