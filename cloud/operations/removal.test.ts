@@ -272,11 +272,13 @@ test("a public link gives away neither deleted topics nor the presenter's notes"
   expect(answer).not.toContain("机密");
 });
 
-test("a map that is taken away waits for the text being typed into it, and then says so", async () => {
+test("a map that is taken away waits for the text being typed into it, then says so, and reopens if it returns", async () => {
   const { service, tablet, id } = await sharedMap();
   const { editor, typeInto, bars } = await openEditor(tablet);
   await typeInto("设计", "产品设计");
-  service.state.documents.delete(id);
+  const documents = service.state.documents;
+  const map = documents.get(id);
+  documents.delete(id);
   await runPass(tablet);
   await editor.host.journal.flush();
   expect([entryOf(tablet, id)?.id, editor.now.readonly]).toEqual([id, false]);
@@ -286,4 +288,9 @@ test("a map that is taken away waits for the text being typed into it, and then 
   await runPass(tablet);
   expect([entryOf(tablet, id), editor.now.readonly]).toEqual([undefined, true]);
   expect(errorBannerText(editor.now)).toBe("这份脑图已在别处删除，或不再与你共享。");
+
+  if (map) documents.set(id, map);
+  await runPass(tablet);
+  await eventually(() => expect(tablet.model.document?.id).toBe(id));
+  expect([editor.now.readonly, errorBannerText(editor.now)]).toEqual([false, ""]);
 });

@@ -7,13 +7,14 @@ import { setAsideStrandedEdit } from "./inlineEdit";
 import { dropHeldKeysOnFailure, releaseHeldKey } from "./keys";
 import { closeEmptiedLayers, openAiDraft } from "./overlays";
 import { followInspectedNode } from "./properties";
-import { dropSettledFieldTexts, offerJournalDraft } from "./recovery";
+import { dropSettledFieldTexts, offerJournalDraft, reopenReturnedMap } from "./recovery";
 import { reportPresence, selectPendingNode, withdrawPresence } from "./selection";
 import { refreshOpenStage } from "./stage";
 
 /** Starts the editor with all the rules that keep it in step. Returns the function that stops it. */
 export function startEditor(editor: Editor): () => void {
   return editor.start([
+    reopenReturnedMap(),
     offerJournalDraft,
     dropSettledFieldTexts,
     resetForSheet,

@@ -34,6 +34,20 @@ export const offerJournalDraft: Reaction = {
   },
 };
 
+/** What was taken away can come back: somebody may restore the map that they have just deleted. */
+export function reopenReturnedMap(): Reaction {
+  let wasTakenAway = false;
+  return {
+    on: (now) => [now.takenAway],
+    run(editor) {
+      const { takenAway, document, model } = editor.now;
+      const hasReturned = wasTakenAway && !takenAway && !model.document;
+      wasTakenAway = takenAway;
+      if (hasReturned) void editor.step(editor.actions.openDocument(document.id));
+    },
+  };
+}
+
 /** Not before the document is stored: until then the draft may be the only copy on the device. */
 export const dropSettledFieldTexts: Reaction = {
   on: (now) => [now.strandedTexts.length, now.nodesById, now.model.saveState, now.typeAhead],
