@@ -9,6 +9,7 @@ import {
 import { loadMobileAssetsRawMapAsync } from "@velmora/storage";
 import { withAccount } from "@/cloud/operations/withAccount";
 import { fetchCloudDocumentBackupText } from "@/cloud/service/documents";
+import { downloadMissingImages } from "@/cloud/sync/imageTransfer";
 import { backupFile } from "../backup/formats";
 import { shareExportFilePayload } from "../files";
 import { loadExportFont } from "./exportFont";
@@ -26,11 +27,21 @@ async function imageIdsOf(core: Core, documentId: string | undefined): Promise<s
   return reply?.extras?.catalogAssetIds ?? [];
 }
 
+/** Sync brings a map without its images, so those that only the cloud has are fetched. */
+async function imagesOf(core: Core, documentId = core.latestModel.document?.id) {
+  const ids = await imageIdsOf(core, documentId);
+  const held = await loadMobileAssetsRawMapAsync(ids);
+  const missing = ids.filter((id) => !Object.hasOwn(held, id));
+  if (!documentId || missing.length === 0) return held;
+  await downloadMissingImages(core, documentId, missing);
+  return { ...held, ...(await loadMobileAssetsRawMapAsync(missing)) };
+}
+
 /** What the engine needs for a format and does not hold itself. */
 async function materialFor(core: Core, { format, id }: ExportRequest) {
   if (format === "pdf" || format === "png") return { fontGzBase64: await loadExportFont() };
   if (format !== "tessun") return undefined;
-  return { assetsMap: await loadMobileAssetsRawMapAsync(await imageIdsOf(core, id)) };
+  return { assetsMap: await imagesOf(core, id) };
 }
 
 async function exportDocument(

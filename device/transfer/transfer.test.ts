@@ -1,7 +1,7 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { expect, onTestFinished, test } from "vitest";
-import { signIn, syncedMap } from "@/tests/support/cloudDevices";
+import { runPass, signIn, steppedDevice, syncedMap } from "@/tests/support/cloudDevices";
 import { serviceForTest } from "@/tests/support/cloudService";
 import { type Device, startDevice, succeeds } from "@/tests/support/device";
 import { ONE_PIXEL_PNG, XMIND_JSON } from "@/tests/support/foreignFiles";
@@ -65,6 +65,18 @@ test("an image that cannot be stored is reported, by the import and by the packa
   const request = { format: "tessun", scope: "document" } as const;
   const { payload } = await succeeds(device.actions.exportDocument(request));
   expect(payload.omissions).toEqual(["1 张图片未能从本机读取，未包含在文件中。"]);
+});
+
+test("the package of a map that was never opened here has the images that only the cloud holds", async () => {
+  const { service, phone, id } = await syncedMap();
+  phone.modules.files.deviceFiles.willPick("照片.png", ONE_PIXEL_PNG);
+  await succeeds(phone.actions.attachNodeImage(phone.document.rootId));
+  await runPass(phone);
+  const tablet = await steppedDevice(service);
+  await runPass(tablet);
+  const request = { id, format: "tessun", scope: "document" } as const;
+  const { payload } = await succeeds(tablet.actions.exportDocument(request));
+  expect(payload.omissions).toBeUndefined();
 });
 
 test("a link is imported under its name, and an endless one is given up", async () => {
