@@ -293,4 +293,7 @@ test("a map that is taken away waits for the text being typed into it, then says
   await runPass(tablet);
   await eventually(() => expect(tablet.model.document?.id).toBe(id));
   expect([editor.now.readonly, errorBannerText(editor.now)]).toEqual([false, ""]);
+
+  await succeeds(tablet.actions.logoutCloud({ clearSyncedLocalCopies: true }));
+  expect(errorBannerText(editor.now)).toBe("这份脑图已随退出登录从本机移除。");
 });

@@ -32,7 +32,7 @@ interface Sources extends EditorState, GuardedSettings {
 export interface EditorSnapshot extends Omit<Sources, "recovery"> {
   /** What the recovery banner offers: the journal's draft first, then the texts of fields in turn. */
   recovery: EditorDraft | FieldText;
-  /** Deleted elsewhere, or no longer shared. The screen goes on showing what it had. */
+  /** Deleted elsewhere, no longer shared, or removed on signing out. The screen shows what it had. */
   takenAway: boolean;
   readonly: boolean;
   busy: boolean;

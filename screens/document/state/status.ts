@@ -41,7 +41,11 @@ export function saveStatusText(now: EditorSnapshot): string {
 /** The error banner's text; empty while there is none, or while a sheet shows the notice. */
 export function errorBannerText(now: EditorSnapshot): string {
   const { sheet, notice, model, cellError } = now;
-  if (now.takenAway) return "这份脑图已在别处删除，或不再与你共享。";
+  if (now.takenAway) {
+    return model.cloudAccount
+      ? "这份脑图已在别处删除，或不再与你共享。"
+      : "这份脑图已随退出登录从本机移除。";
+  }
   const saveFailed = model.saveState === "error";
   if (sheet || !(notice || saveFailed || cellError)) return "";
   return notice || model.saveError || cellError || "保存未完成，当前输入仍保留。";
