@@ -1,7 +1,7 @@
 import type { Point } from "@velmora/format";
 import type { MapCanvas, ViewportPose } from "@velmora/geometry";
 import { Pressable } from "@velmora/platform/Pressable";
-import { ShownAfterPaint, touches, useAfterPaint } from "@velmora/ui";
+import { Aside, ShownAfterPaint, touches, useAfterPaint } from "@velmora/ui";
 import { type ComponentProps, memo, useCallback, useEffect, useMemo, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { makeMutable } from "react-native-reanimated";
@@ -193,16 +193,18 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
           />
         )}
       </NativeMapViewport>
-      <ShownAfterPaint when={Boolean(inputs.minimapOpen && !editing && size)}>
-        {size && (
-          <Minimap
-            inputs={inputs}
-            layout={layout}
-            size={size}
-            cameraShared={cameraShared}
-            settledViewport={settledViewport}
-          />
-        )}
+      <ShownAfterPaint when={Boolean(inputs.minimapOpen && size)}>
+        <Aside when={inputs.typing}>
+          {size && (
+            <Minimap
+              inputs={inputs}
+              layout={layout}
+              size={size}
+              cameraShared={cameraShared}
+              settledViewport={settledViewport}
+            />
+          )}
+        </Aside>
       </ShownAfterPaint>
       {drag && (
         <DragStatus

@@ -51,6 +51,8 @@ export interface DocumentViewInputs {
   onRelationPress?: (relation: DocumentRelation) => void;
 
   editing: InlineEdit | null;
+  /** A title is being edited, or is about to be. */
+  typing?: boolean;
   setEditing: Dispatch<SetStateAction<InlineEdit | null>>;
   nodeInputRef: RefObject<ConfirmedTextInputHandle | null>;
   /** A press on the empty canvas while a title is being edited. */

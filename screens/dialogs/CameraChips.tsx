@@ -8,7 +8,7 @@ export interface ZoomControls {
   onZoomIn: () => void;
   onFit: () => void;
   onLocate: () => void;
-  onToggleMinimap?: () => void;
+  onToggleMinimap?: (open: boolean) => void;
 }
 
 interface CameraChipsProps extends ZoomControls {
@@ -17,6 +17,7 @@ interface CameraChipsProps extends ZoomControls {
 }
 
 export function CameraChips({ frame, scale, minimapOpen, onClose, ...camera }: CameraChipsProps) {
+  const { onToggleMinimap } = camera;
   const percent = Math.round((Number.isFinite(scale) ? scale : 1) * 100);
   const thenClose = (command: () => void) => () => {
     command();
@@ -62,13 +63,13 @@ export function CameraChips({ frame, scale, minimapOpen, onClose, ...camera }: C
           testID="jor-phone-zoom-locate"
           onPress={thenClose(camera.onLocate)}
         />
-        {camera.onToggleMinimap && (
+        {onToggleMinimap && (
           <Chip
             {...chip}
             label={minimapOpen ? "隐藏小地图" : "小地图"}
             testID="jor-phone-minimap-toggle"
             selected={minimapOpen}
-            onPress={thenClose(camera.onToggleMinimap)}
+            onPress={thenClose(() => onToggleMinimap(!minimapOpen))}
           />
         )}
       </ChipRow>

@@ -23,6 +23,7 @@ function viewInputs(props: DocumentViewProps): DocumentViewInputs {
     qaGestureProbe,
     selectedId: now.selected?.id ?? null,
     editing: now.editing,
+    typing: now.typing,
     collapsedIds: now.collapsedIds,
     highlightedNodeIds: now.highlightedNodeIds,
     selectedGroup: now.selectedGroup,

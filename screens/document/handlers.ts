@@ -35,6 +35,7 @@ export function createHandlers(editor: Editor) {
       onZoomReset: bound(camera.zoomReset),
       onFit: bound(camera.fit),
       onLocate: bound(camera.locate),
+      onToggleMinimap: (open: boolean) => editor.set({ minimapOverride: open }),
     },
 
     header: {

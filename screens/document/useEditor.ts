@@ -8,17 +8,16 @@ import {
   getOrCreateViewCell,
 } from "@velmora/storage";
 import { useOverlayCounter } from "@velmora/ui";
-import { useCallback, useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
 import { Keyboard } from "react-native";
 import { triggerSelectionFeedback } from "@/device/haptics";
 import { handleHardwareShortcut } from "./commands/keys";
 import { startEditor } from "./commands/reactions";
 import { createHandlers } from "./handlers";
 import { Editor, type EditorHost, type LiveModel } from "./state/Editor";
-import { isForm } from "./state/editorState";
-import { subscribePaced } from "./state/pacing";
+import { createPacedSnapshots } from "./state/pacing";
 import type { EditorSettings } from "./state/snapshot";
-import { openDialogsOf } from "./state/status";
+import { mayNeedKeys } from "./state/status";
 
 function deviceHost(
   liveModel: LiveModel,
@@ -57,19 +56,14 @@ export function useEditor(
     [editor, actions, canDockInspector, reducedMotion],
   );
   useLayoutEffect(() => startEditor(editor), [editor]);
-  const subscribe = useCallback((redraw: () => void) => subscribePaced(editor, redraw), [editor]);
-  const now = useSyncExternalStore(subscribe, editor.getSnapshot);
+  const [snapshots] = useState(() => createPacedSnapshots(editor));
+  const now = useSyncExternalStore(snapshots.subscribe, snapshots.get);
 
   useEffect(() => subscribeHardwareKeys((key) => handleHardwareShortcut(editor, key)), [editor]);
-  const fieldMayHaveKeys =
-    now.typing ||
-    now.typeAhead !== null ||
-    now.findOpen ||
-    isForm(now.sheet) ||
-    openDialogsOf(now) > 0;
+  const keysAreFree = !mayNeedKeys(now);
   useEffect(() => {
-    if (!fieldMayHaveKeys) claimHardwareKeys();
-  }, [fieldMayHaveKeys]);
+    if (keysAreFree) claimHardwareKeys();
+  }, [keysAreFree]);
 
   return { editor, now, handlers };
 }

@@ -1,7 +1,7 @@
 import { type NavigationAction, usePreventRemove } from "@react-navigation/native";
 import type { NativeStackScreenProps } from "@react-navigation/native-stack";
 import type { EngineDocument } from "@velmora/format";
-import { touches } from "@velmora/ui";
+import { touches, updateAfterPaint } from "@velmora/ui";
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { ActivityIndicator, View } from "react-native";
 import { DocumentScreen, type DocumentScreenProps } from "../document/DocumentScreen";
@@ -25,6 +25,7 @@ function useLeaveGuard({ navigation, route: { key }, routes, nativeClosing }: Do
   const [closed, setClosed] = useState(false);
   const leave = useRef<() => void>(undefined);
   const heldAction = useRef<NavigationAction>(undefined);
+  const keepGuard = useRef<() => void>(undefined);
 
   useLayoutEffect(
     () => navigation.setOptions({ gestureEnabled: swipeBackEnabled }),
@@ -42,7 +43,10 @@ function useLeaveGuard({ navigation, route: { key }, routes, nativeClosing }: Do
     onGestureStateChange: useCallback(
       (allowed: boolean) => {
         routes.record(key, { allowed });
-        setSwipeBackEnabled(allowed);
+        keepGuard.current?.();
+        // The guard may stay a frame too long, but never come too late.
+        if (!allowed) setSwipeBackEnabled(false);
+        else keepGuard.current = updateAfterPaint(() => setSwipeBackEnabled(true));
       },
       [routes, key],
     ),

@@ -5,7 +5,6 @@ import {
   KeyboardEditingBar,
   touches,
   useLatched,
-  useShownAfterPaint,
 } from "@velmora/ui";
 import type { ComponentProps } from "react";
 import { StyleSheet, View } from "react-native";
@@ -52,12 +51,11 @@ function EditingBar({ now, handlers: { header, bars }, frame }: EditorProps) {
   );
 }
 
-/** It comes after the edit that brings it has been painted, and leaves as it was last seen. */
+/** It leaves as it was last seen. */
 function Bar({ children, ...presence }: ComponentProps<typeof AnimatedChromePresence>) {
-  const visible = useShownAfterPaint(presence.visible);
-  const content = useLatched(visible ? children : null);
+  const content = useLatched(presence.visible ? children : null);
   return (
-    <AnimatedChromePresence {...presence} visible={visible} offsetY={8} pointerEvents="box-none">
+    <AnimatedChromePresence {...presence} lasting offsetY={8} pointerEvents="box-none">
       {content}
     </AnimatedChromePresence>
   );

@@ -28,7 +28,7 @@ function edgesOf(now: EditorSnapshot, { metrics, insets, keyboardShown, compact 
   };
 }
 
-export function minimapWanted({ minimapOverride, largeMap }: EditorSnapshot, wide: boolean) {
+function minimapWanted({ minimapOverride, largeMap }: EditorSnapshot, wide: boolean) {
   return minimapOverride ?? (wide && largeMap);
 }
 
@@ -42,7 +42,8 @@ function shownElements(now: EditorSnapshot, wide: boolean) {
     batchDock: !typing && multiSelectIds !== null,
     toolbar: browsing && !wide,
     viewportControls: browsing && wide && inMap,
-    minimap: browsing && inMap && minimapWanted(now, wide),
+    // It steps aside while a title is typed, and is soon back.
+    minimap: !multiSelectIds && inMap && minimapWanted(now, wide),
   };
 }
 

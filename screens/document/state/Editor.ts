@@ -105,7 +105,6 @@ export class Editor {
     return this.settings.actions;
   }
 
-  readonly getSnapshot = (): EditorSnapshot => this.snapshot;
   readonly subscribe = this.published.subscribe;
 
   /** Follows the model and the cells. Returns the function that stops the editor. */

@@ -1,15 +1,16 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { editSeedMap } from "@/tests/support/editor";
 import { createGate } from "@/tests/support/gate";
-import { subscribePaced } from "./pacing";
+import { createPacedSnapshots } from "./pacing";
 
 test("a task is drawn where it pauses and where it ends, and typing during it at once", async () => {
   const { editor } = await editSeedMap();
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const drawn: string[] = [];
-  subscribePaced(editor, () => {
-    const { running, notice, findQuery } = editor.now;
+  const snapshots = createPacedSnapshots(editor);
+  snapshots.subscribe(() => {
+    const { running, notice, findQuery } = snapshots.get();
     drawn.push(`${running ? "busy" : "idle"} ${notice} ${findQuery}`.trim());
   });
 

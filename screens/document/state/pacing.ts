@@ -1,5 +1,7 @@
+import type { Observable } from "@velmora/format";
 import type { Editor } from "./Editor";
 import type { EditorSnapshot } from "./snapshot";
+import { mayNeedKeys } from "./status";
 
 /** What a field shows never waits, or the field would lose its caret. */
 function canWait(shown: EditorSnapshot, now: EditorSnapshot): boolean {
@@ -7,28 +9,52 @@ function canWait(shown: EditorSnapshot, now: EditorSnapshot): boolean {
   return now.running && now.sheet === shown.sheet && now.findQuery === shown.findQuery;
 }
 
+/** These change with every key that is typed ahead, and no view is drawn from them. */
+const UNSEEN: readonly string[] = ["typeAhead", "strandedTexts"] satisfies (keyof EditorSnapshot)[];
+
+function looksTheSame(shown: EditorSnapshot, now: EditorSnapshot): boolean {
+  const keys = Object.keys(now) as (keyof EditorSnapshot)[];
+  const isDrawnAlike = (key: keyof EditorSnapshot) =>
+    UNSEEN.includes(key) || Object.is(now[key], shown[key]);
+  return keys.every(isDrawnAlike) && mayNeedKeys(now) === mayNeedKeys(shown);
+}
+
+/** React draws once the code that told of it has run, and by then the request is on its way. */
+const startsRequest = (shown: EditorSnapshot, now: EditorSnapshot) =>
+  now.model.busy && !shown.model.busy;
+
 /**
- * Like `editor.subscribe`, but tells of a task only where it pauses, and at its end. So its request
- * is on the way before anything is drawn, and the steps that follow the reply are drawn as one.
+ * The editor's snapshots as the screen draws them: of a task only where it sends a request or pauses,
+ * and its end. So the waiting is drawn while the engine works, and the steps that follow the reply as one.
  */
-export function subscribePaced(editor: Editor, listener: () => void): () => void {
+export function createPacedSnapshots(
+  editor: Editor,
+): Pick<Observable<EditorSnapshot>, "get" | "subscribe"> {
   let shown = editor.now;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  function stopWaiting() {
-    if (timer) clearTimeout(timer);
-    timer = undefined;
-  }
-  function tell() {
-    stopWaiting();
-    shown = editor.now;
-    listener();
-  }
-  const unsubscribe = editor.subscribe(() => {
-    if (canWait(shown, editor.now)) timer ??= setTimeout(tell);
-    else tell();
-  });
-  return () => {
-    unsubscribe();
-    stopWaiting();
+  return {
+    get: () => shown,
+    subscribe(listener) {
+      shown = editor.now;
+      let timer: ReturnType<typeof setTimeout> | undefined;
+      function stopWaiting() {
+        if (timer) clearTimeout(timer);
+        timer = undefined;
+      }
+      function tell() {
+        stopWaiting();
+        shown = editor.now;
+        listener();
+      }
+      const unsubscribe = editor.subscribe(() => {
+        const { now } = editor;
+        if (looksTheSame(shown, now)) return;
+        if (canWait(shown, now) && !startsRequest(shown, now)) timer ??= setTimeout(tell);
+        else tell();
+      });
+      return () => {
+        unsubscribe();
+        stopWaiting();
+      };
+    },
   };
 }

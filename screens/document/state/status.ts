@@ -2,7 +2,7 @@
 
 import type { DocumentNode } from "@velmora/format";
 import { type DocumentSyncStatus, needsSignIn } from "@velmora/model";
-import { draftOfEdit, hasChanges } from "./editorState";
+import { draftOfEdit, hasChanges, isForm } from "./editorState";
 import type { EditorSnapshot } from "./snapshot";
 
 export function canHaveSibling(now: EditorSnapshot, node: DocumentNode | undefined): boolean {
@@ -71,4 +71,10 @@ export function isSafeToLeave(now: EditorSnapshot): boolean {
 export function openDialogsOf(now: EditorSnapshot): number {
   const { overlay, stage, selectedGroup, relation, presenceSheetOpen } = now;
   return [overlay, stage, selectedGroup, relation, presenceSheetOpen].filter(Boolean).length;
+}
+
+/** Whether a field may be waiting for the hardware keyboard. */
+export function mayNeedKeys(now: EditorSnapshot): boolean {
+  const inField = now.typing || now.typeAhead !== null || now.findOpen || isForm(now.sheet);
+  return inField || openDialogsOf(now) > 0;
 }

@@ -1,3 +1,4 @@
+import { memo } from "react";
 import { StyleSheet, Text } from "react-native";
 import type { UiIconName } from "../icons/glyphs";
 import { UiIcon } from "../icons/UiIcon";
@@ -98,7 +99,7 @@ interface HeaderToolButtonProps extends ControlProps {
   primary?: boolean;
 }
 
-export function HeaderToolButton({
+export const HeaderToolButton = memo(function HeaderToolButton({
   icon,
   label,
   accessibilityLabel,
@@ -139,6 +140,6 @@ export function HeaderToolButton({
       ) : null}
     </Tappable>
   );
-}
+});
 
 const own = StyleSheet.create({ iconOnly: { paddingHorizontal: 8 } });

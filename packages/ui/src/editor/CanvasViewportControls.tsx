@@ -10,7 +10,7 @@ interface CanvasViewportControlsProps {
   scale: number;
   showZoomButtons: boolean;
   minimapOpen?: boolean;
-  onToggleMinimap?: () => void;
+  onToggleMinimap?: (open: boolean) => void;
   onZoomOut: () => void;
   onZoomReset: () => void;
   onZoomIn: () => void;
@@ -80,7 +80,7 @@ export const CanvasViewportControls = memo(function CanvasViewportControls(
             icon="minimap"
             accessibilityLabel={minimapOpen ? "收起导航小地图" : "显示导航小地图"}
             active={minimapOpen}
-            onPress={onToggleMinimap}
+            onPress={() => onToggleMinimap(!minimapOpen)}
           />
         </>
       )}

@@ -1,7 +1,7 @@
 import { memo } from "react";
 import { StyleSheet, View } from "react-native";
 import { IconButton } from "../controls/buttons";
-import { ShownAfterPaint } from "../motion/afterPaint";
+import { Aside } from "../motion/Frozen";
 import { ROW } from "../theme/parts";
 import { touches } from "../theme/touches";
 import { useLayoutMetrics } from "../theme/useLayoutMetrics";
@@ -38,9 +38,9 @@ export const EditorHeader = memo(function EditorHeader(props: EditorHeaderProps)
         />
         <HeaderDocument {...props} compact={compact} />
       </View>
-      <ShownAfterPaint when={!editing}>
+      <Aside when={editing}>
         <Tools {...props} />
-      </ShownAfterPaint>
+      </Aside>
     </View>
   );
 });

@@ -1,5 +1,5 @@
-import type { ReactNode } from "react";
-import type { StyleProp, ViewStyle } from "react-native";
+import { type ReactNode, useState } from "react";
+import { type StyleProp, StyleSheet, type ViewStyle } from "react-native";
 import Animated, { useAnimatedStyle } from "react-native-reanimated";
 import { CHROME_MOTION } from "./timings";
 import { type Presence, usePresence } from "./usePresence";
@@ -10,6 +10,8 @@ interface AnimatedChromePresenceProps {
   /** Where it enters from and leaves to: negative for chrome at the top. */
   offsetY?: number;
   animateInitial?: boolean;
+  /** Once shown it stays mounted, for chrome that comes and goes often. */
+  lasting?: boolean;
   /** "box-none" lets the gaps between its children pass touches on. */
   pointerEvents?: "auto" | "box-none";
   style?: StyleProp<ViewStyle>;
@@ -18,13 +20,16 @@ interface AnimatedChromePresenceProps {
 
 /** Floating chrome that fades and slides in and out in place. */
 export function AnimatedChromePresence(props: AnimatedChromePresenceProps) {
-  const { visible, reducedMotion = false, animateInitial = false } = props;
+  const { visible, reducedMotion = false, animateInitial = false, lasting = false } = props;
   const presence = usePresence(CHROME_MOTION, { visible, reducedMotion, animateInitial });
-  return presence.mounted ? <Chrome {...props} {...presence} /> : null;
+  const [wasShown, setWasShown] = useState(visible);
+  if (visible && !wasShown) setWasShown(true);
+  return presence.mounted || (lasting && wasShown) ? <Chrome {...props} {...presence} /> : null;
 }
 
 function Chrome({
   visible,
+  mounted,
   offsetY = 6,
   pointerEvents = "auto",
   style,
@@ -42,9 +47,11 @@ function Chrome({
       // Not as a style: in a browser an animated view's styles end up inline, where "box-none" is
       // no value and would leave the earlier "none" in force.
       pointerEvents={visible ? pointerEvents : "none"}
-      style={[style, motion]}
+      style={[style, !mounted && own.gone, motion]}
     >
       {children}
     </Animated.View>
   );
 }
+
+const own = StyleSheet.create({ gone: { display: "none" } });

@@ -1,20 +1,21 @@
 import { memo, type ReactNode, useEffect, useState } from "react";
+import { StyleSheet, View } from "react-native";
 
 /** Longer than anything takes to leave. Until it has, its fields may still save what they hold. */
 const LEAVING_MS = 500;
 
 interface FrozenProps {
-  when: boolean;
+  when?: boolean;
   children: ReactNode;
 }
 
 const Content = memo(
   ({ children }: FrozenProps) => children,
-  (_, next) => next.when,
+  (_, { when = false }) => when,
 );
 
 /** For what is closed: once it has left, it gets no new properties until it opens again. */
-export function Frozen({ when, children }: FrozenProps) {
+export function Frozen({ when = false, children }: FrozenProps) {
   const [hasLeft, setHasLeft] = useState(when);
   if (hasLeft && !when) setHasLeft(false);
   useEffect(() => {
@@ -24,3 +25,14 @@ export function Frozen({ when, children }: FrozenProps) {
   }, [when, hasLeft]);
   return <Content when={when && hasLeft}>{children}</Content>;
 }
+
+/** For what steps aside for a moment at a time: it stays mounted, so that its return costs little. */
+export function Aside({ when, children }: FrozenProps) {
+  return (
+    <View style={when ? own.aside : own.present}>
+      <Content when={when}>{children}</Content>
+    </View>
+  );
+}
+
+const own = StyleSheet.create({ aside: { display: "none" }, present: { display: "contents" } });

@@ -2,7 +2,7 @@
 import { type ReactNode, startTransition, useEffect, useState } from "react";
 
 /** Returns the function that calls it off. */
-function updateAfterPaint(update: () => void): () => void {
+export function updateAfterPaint(update: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   // An animation frame comes before the painting, and a timer that is set in it comes after.
   const frame = requestAnimationFrame(() => {
