@@ -2,8 +2,11 @@ import { centeredTransformTranslation } from "@velmora/geometry";
 import { clippedView, subscribeWheel } from "@velmora/platform/mapSurface";
 import {
   type ComponentRef,
+  createContext,
+  memo,
   type ReactNode,
   type Ref,
+  use,
   useEffect,
   useImperativeHandle,
   useLayoutEffect,
@@ -65,7 +68,11 @@ function useWheel(camera: Camera, enabled: boolean) {
   return view;
 }
 
-function ContentLayer({ camera, children }: { camera: Camera; children: ReactNode }) {
+/** The canvas changes with every edit and the gestures hardly ever, so it goes past them. */
+const Canvas = createContext<ReactNode>(null);
+const CanvasSlot = () => use(Canvas);
+
+function ContentLayer({ camera }: { camera: Camera }) {
   const { geometry, initialized, scale, x, y } = camera;
   // A view scales about its centre, so its size and its transform must change in the same frame.
   const size = useAnimatedStyle(() => ({
@@ -83,10 +90,27 @@ function ContentLayer({ camera, children }: { camera: Camera; children: ReactNod
   });
   return (
     <Animated.View collapsable={false} style={[styles.content, size, look]}>
-      {children}
+      <CanvasSlot />
     </Animated.View>
   );
 }
+
+interface SurfaceProps {
+  camera: Camera;
+  enabled: boolean;
+  dragEnabled: boolean;
+}
+
+const Surface = memo(function Surface({ camera, enabled, dragEnabled }: SurfaceProps) {
+  const gestures = useViewportGestures(camera, enabled, dragEnabled);
+  return (
+    <GestureDetector gesture={gestures}>
+      <View collapsable={false} style={StyleSheet.absoluteFill}>
+        <ContentLayer camera={camera} />
+      </View>
+    </GestureDetector>
+  );
+});
 
 /**
  * Shows the map's canvas through a camera that pans and zooms on the UI thread. The script thread
@@ -96,7 +120,6 @@ export function NativeMapViewport(props: NativeMapViewportProps) {
   const { ref, testID, children, disabled = false, dragEnabled = false } = props;
   const { camera, settlements } = useCamera(props);
   const onLayout = useGeometry(camera, props);
-  const gestures = useViewportGestures(camera, !disabled, dragEnabled);
   const view = useWheel(camera, !disabled);
   const probe = useUIThreadProbe();
   useImperativeHandle(ref, () => createViewportHandle(camera, settlements, probe), [
@@ -107,11 +130,9 @@ export function NativeMapViewport(props: NativeMapViewportProps) {
 
   return (
     <View ref={view} testID={testID} onLayout={onLayout} style={styles.viewport}>
-      <GestureDetector gesture={gestures}>
-        <View collapsable={false} style={StyleSheet.absoluteFill}>
-          <ContentLayer camera={camera}>{children}</ContentLayer>
-        </View>
-      </GestureDetector>
+      <Canvas value={children}>
+        <Surface camera={camera} enabled={!disabled} dragEnabled={dragEnabled} />
+      </Canvas>
     </View>
   );
 }

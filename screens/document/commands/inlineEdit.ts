@@ -48,7 +48,9 @@ export async function commitEditing(editor: Editor, options: CommitOptions = {})
 
   // The field is gone when a collaborator has moved the topic out of sight.
   const text = (await editor.refs.nodeInput.current?.endEditing()) ?? edit.text;
-  setEditing(editor, (current) => (current?.id === edit.id ? { ...current, text } : current));
+  setEditing(editor, (current) =>
+    current?.id === edit.id && current.text !== text ? { ...current, text } : current,
+  );
   if (!(await editor.ensureSaved())) return false;
   // It was set aside in the meantime.
   if (!editor.now.editing) return false;
