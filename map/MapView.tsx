@@ -1,7 +1,7 @@
 import type { Point } from "@velmora/format";
 import type { MapCanvas, ViewportPose } from "@velmora/geometry";
 import { Pressable } from "@velmora/platform/Pressable";
-import { Aside, ShownAfterPaint, touches, useAfterPaint } from "@velmora/ui";
+import { Aside, ShownAfterPaint, touches, useSettled } from "@velmora/ui";
 import { type ComponentProps, memo, useCallback, useEffect, useMemo, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { makeMutable } from "react-native-reanimated";
@@ -48,7 +48,7 @@ interface MinimapProps
 }
 
 function Minimap({ inputs, layout, size, ...camera }: MinimapProps) {
-  const canvas = useAfterPaint(layout.canvas);
+  const canvas = useSettled(layout.canvas);
   const { viewportRef } = inputs;
   const latest = useLatest(inputs);
   const safeInsets = useSafeInsets(inputs);

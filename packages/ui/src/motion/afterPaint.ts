@@ -1,5 +1,7 @@
-// For what must not keep an edit from being painted: it follows a frame later.
+// For what must not keep an edit from being painted.
 import { type ReactNode, startTransition, useEffect, useState } from "react";
+
+const SETTLING_MS = 250;
 
 /** Returns the function that calls it off. */
 export function updateAfterPaint(update: () => void): () => void {
@@ -14,27 +16,24 @@ export function updateAfterPaint(update: () => void): () => void {
   };
 }
 
-/** The value as it was in the last painted frame. */
-export function useAfterPaint<T>(value: T): T {
-  const [painted, setPainted] = useState(value);
-  useEffect(
-    () => (Object.is(value, painted) ? undefined : updateAfterPaint(() => setPainted(value))),
-    [value, painted],
-  );
-  return painted;
+/** The value as it was when it last held still, for what is costly to draw and may lag behind. */
+export function useSettled<T>(value: T): T {
+  const [settled, setSettled] = useState(value);
+  useEffect(() => {
+    if (Object.is(value, settled)) return;
+    const timer = setTimeout(() => startTransition(() => setSettled(value)), SETTLING_MS);
+    return () => clearTimeout(timer);
+  }, [value, settled]);
+  return settled;
 }
 
-/** Turns false with `wanted`, and true again only after the frame in which `wanted` did. */
-export function useShownAfterPaint(wanted: boolean): boolean {
-  const [shown, setShown] = useState(wanted);
-  if (shown && !wanted) setShown(false);
-  useEffect(
-    () => (wanted && !shown ? updateAfterPaint(() => setShown(true)) : undefined),
-    [wanted, shown],
-  );
-  return shown && wanted;
-}
-
+/** Goes at once, and comes only after the frame in which it was asked for. */
 export function ShownAfterPaint({ when, children }: { when: boolean; children: ReactNode }) {
-  return useShownAfterPaint(when) ? children : null;
+  const [shown, setShown] = useState(when);
+  if (shown && !when) setShown(false);
+  useEffect(
+    () => (when && !shown ? updateAfterPaint(() => setShown(true)) : undefined),
+    [when, shown],
+  );
+  return shown && when ? children : null;
 }
