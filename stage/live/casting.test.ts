@@ -169,8 +169,11 @@ test("the remote steers without being answered, across a handover, until it is d
   ]);
 });
 
-test("a question becomes a detour, which a blackout from the remote does not end", async () => {
+test("a question becomes a detour, which a blackout does not end, and from which the remote leads back", async () => {
   const { presenter, audience, remote, controls, onScreen, inStep } = await startCast();
+  presenter.move({ type: "goTo", index: 2, step: 1 });
+  const left = onScreen();
+  await inStep(3);
   await Promise.all(presenter.cast.get().questions.map(presenter.live.onTakeQuestion));
   await eventually(() => expect(controls().at(-1)?.intent).toBe("republish"));
   await inStep(controls().at(-1)?.sequence ?? 0);
@@ -180,6 +183,8 @@ test("a question becomes a detour, which a blackout from the remote does not end
   await eventually(() =>
     expect(audience.cast.get().questions).toMatchObject([{ status: "taken" }]),
   );
+  remote.send(remoteViewOf(remote.cast.get()).next);
+  await eventually(() => expect(onScreen()).toEqual(left));
 });
 
 test("the service refuses wrong tokens, old epochs and old sequences", async () => {

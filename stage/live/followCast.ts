@@ -13,6 +13,8 @@ import { publicationToJorScenes, type ViewerStage } from "./viewerStage";
 export interface FollowedCast {
   stage: ViewerStage | null;
   session: OrderedSession | null;
+  /** Where the main line was left, while a detour is shown. */
+  left: OrderedSession | null;
   questions: StageQuestion[];
   votes: StageVote[];
   connected: boolean;
@@ -29,6 +31,7 @@ export function followCast(apiBase: string, publicationId: string, loadFailure: 
   const { get, set, subscribe } = createObservable<FollowedCast>({
     stage: null,
     session: null,
+    left: null,
     questions: [],
     votes: [],
     connected: false,
@@ -75,7 +78,9 @@ export function followCast(apiBase: string, publicationId: string, loadFailure: 
     client = new StageLiveClient(apiBase, publicationId, {
       onConnectionChange: (connected) => update({ connected }),
       onSession(session) {
-        update({ session });
+        const { stage, session: before, left } = get();
+        const wasOnMainLine = stage?.mainScenes.some(({ id }) => id === before?.sceneId);
+        update({ session, left: wasOnMainLine ? before : left });
         seekUnknownScene();
       },
       onPublication: show,

@@ -9,20 +9,23 @@ export interface RemoteTarget {
 }
 
 /** Where the last confirmed session stands among the main scenes, and where each button leads. */
-export function remoteViewOf({ stage, session, ended }: FollowedCast) {
+export function remoteViewOf({ stage, session, left, ended }: FollowedCast) {
   const pages = stage?.mainScenes ?? [];
-  const index = Math.max(
-    0,
-    pages.findIndex(({ id }) => id === session?.sceneId),
-  );
+  const positionOf = (place: typeof session) => pages.findIndex(({ id }) => id === place?.sceneId);
+  // A detour is no page. Both buttons lead back from it to where the talk was left.
+  const returning = positionOf(session) < 0 && positionOf(left) >= 0;
+  const place = returning ? left : session;
+  const index = Math.max(0, positionOf(place));
   const [before, page, after] = [pages[index - 1], pages[index], pages[index + 1]];
-  const step = session?.step ?? 0;
+  const step = place?.step ?? 0;
   const highestStep = maxStepForScene(page);
   const blackout = session?.blackout === true;
   const at = (target: StageScene | undefined, targetStep: number): RemoteTarget | undefined =>
     target && !ended ? { page: target, step: targetStep } : undefined;
-  // A detour is no page, but a blackout must not end it.
-  const here = at(stage?.allScenesById.get(session?.sceneId ?? "") ?? page, step);
+  // A blackout must not end a detour.
+  const here = at(stage?.allScenesById.get(session?.sceneId ?? "") ?? page, session?.step ?? 0);
+  const previous = step > 0 ? at(page, step - 1) : at(before, maxStepForScene(before));
+  const next = step < highestStep ? at(page, step + 1) : at(after, 0);
   return {
     pages,
     index,
@@ -30,8 +33,8 @@ export function remoteViewOf({ stage, session, ended }: FollowedCast) {
     step,
     highestStep,
     blackout,
-    previous: step > 0 ? at(page, step - 1) : at(before, maxStepForScene(before)),
-    next: step < highestStep ? at(page, step + 1) : at(after, 0),
+    previous: returning ? at(page, step) : previous,
+    next: returning ? at(page, step) : next,
     blackoutToggled: here && { ...here, blackout: !blackout },
   };
 }
