@@ -14,6 +14,19 @@ test("a talk has an opening, a scene in steps for each branch, and a recap", asy
   ]);
 });
 
+test("a map too wide for a recap ends with thanks, which name the subject once", async () => {
+  const { route } = await stageOf(
+    await engineWith(
+      "计划",
+      numbered(20, (index) => `甲${index}\n  乙`),
+    ),
+  );
+  expect(route.mainScenes.at(-1)).toMatchObject({
+    chapter: "",
+    blocks: [{ text: "谢谢" }, { text: "计划" }],
+  });
+});
+
 test("layouts come from the content, and notes and pictures are used", async () => {
   const engine = await engineWith(
     "发布",

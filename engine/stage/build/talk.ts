@@ -132,12 +132,14 @@ function relationScenes(told: DraftScene[], source: StageSource): DraftScene[] {
 
 function closingScene(root: Topic): DraftScene {
   const recap = pointsOf(root);
-  const blocks = overflows(recap)
+  const isLong = overflows(recap);
+  const blocks = isLong
     ? [createBlock("title", "谢谢"), within(4, titleBlock("quote", root))]
     : [createBlock("title", "回顾"), ...recap];
   return createScene(blocks, {
     focusNodeId: root.id,
-    chapterNodeId: root.id,
+    // The thanks name the subject themselves.
+    chapterNodeId: isLong ? undefined : root.id,
     transition: "gather",
   });
 }
