@@ -14,6 +14,13 @@ test("a talk has an opening, a scene in steps for each branch, and a recap", asy
   ]);
 });
 
+test("steps are numbered only when one scene holds them all", async () => {
+  const steps = (count: number) => numbered(count, (index) => `  第${index + 1}步`);
+  const { route } = await stageOf(await engineWith("计划", `短\n${steps(3)}\n长\n${steps(10)}`));
+  const layouts = route.mainScenes.map(({ title, layout }) => `${title} ${layout}`);
+  expect(layouts.slice(1, -1)).toEqual(["短 sequence", "长 thesis", "长 thesis"]);
+});
+
 test("a map too wide for a recap ends with thanks, which name the subject once", async () => {
   const { route } = await stageOf(
     await engineWith(

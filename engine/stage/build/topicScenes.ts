@@ -79,13 +79,16 @@ function isOrdered(topic: Topic, source: StageSource): boolean {
   return ORDERED_SUBJECT.test(topic.title) || children.every(({ title }) => ORDINAL.test(title));
 }
 
-function layoutFor(page: DraftBlock[], topic: Topic, source: StageSource): StageLayout {
+function layoutFor(
+  page: DraftBlock[],
+  { topic, source, isOnlyPage }: { topic: Topic; source: StageSource; isOnlyPage: boolean },
+): StageLayout {
   if (page.some(({ role }) => role === "image")) return page.length > 1 ? "evidence" : "thesis";
   const ids = new Set([topic.id, ...page.map(({ nodeId }) => nodeId)]);
   if (source.relations.some(({ from, to }) => ids.has(from) && ids.has(to))) return "relation";
-  return page.every(({ role }) => role === "point") && isOrdered(topic, source)
-    ? "sequence"
-    : "thesis";
+  // A sequence numbers its points from one, which would be wrong on a further page.
+  const canNumber = isOnlyPage && page.every(({ role }) => role === "point");
+  return canNumber && isOrdered(topic, source) ? "sequence" : "thesis";
 }
 
 /** Each point with its topic's note beneath it, when the topic gets no scene to show it in. */
@@ -145,11 +148,9 @@ export function topicScenes(topic: Topic, branch: Topic, source: StageSource): D
     return [withCues(createScene([title, ...contrast], { ...common, layout: "contrast" }), source)];
 
   const pages = pagesOf(topic, source);
+  const setting = { topic, source, isOnlyPage: pages.length === 1 };
   return (pages.length > 0 ? pages : [[]]).map((page, index) => {
     const blocks = [index === 0 ? title : linkedCopy(title), ...inSteps(page)];
-    return withCues(
-      createScene(blocks, { ...common, layout: layoutFor(page, topic, source) }),
-      source,
-    );
+    return withCues(createScene(blocks, { ...common, layout: layoutFor(page, setting) }), source);
   });
 }
