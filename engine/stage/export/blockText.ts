@@ -59,6 +59,60 @@ export function markerOf({ items, ordered, start }: MarkdownList, index: number)
   return ordered ? `${start + index}.` : "•";
 }
 
+function plainInline(node: MarkdownInline): string {
+  switch (node.type) {
+    case "text":
+    case "code":
+      return node.value;
+    case "break":
+      return "\n";
+    case "image":
+      return node.alt;
+    case "math":
+      return linearFormula(node.value) ?? node.value;
+    case "link": {
+      const text = plainRun(node.children);
+      return node.href.endsWith(text) ? text : `${text} (${node.href})`;
+    }
+    default:
+      return plainRun(node.children);
+  }
+}
+
+const plainRun = (nodes: MarkdownInline[]): string => nodes.map(plainInline).join("");
+
+function plainLinesOf(block: MarkdownBlock): string[] {
+  switch (block.type) {
+    case "heading":
+    case "paragraph":
+      return plainRun(block.children).split("\n");
+    case "code":
+      return block.value.split("\n");
+    case "math":
+      return [linearFormula(block.value) ?? block.value];
+    case "blockquote":
+      return block.blocks.flatMap(plainLinesOf);
+    case "list":
+      return block.items.flatMap(({ children, subLists }, index) => {
+        const [first, ...more] = [
+          ...plainRun(children).split("\n"),
+          ...subLists.flatMap(plainLinesOf),
+        ];
+        return [`${markerOf(block, index)} ${first}`, ...more.map((line) => `  ${line}`)];
+      });
+    case "table":
+      return [block.headers, ...block.rows].map((cells) => cells.map(plainRun).join(" | "));
+    case "hr":
+      return [];
+  }
+}
+
+/** Speaker notes for a program that shows no Markdown, with an empty line between their parts. */
+export function plainNotesOf(scene: StageScene): string[] {
+  const parts = parseMarkdownBlocks(cleanText(scene.speakerNotes)).map(plainLinesOf);
+  return parts.flatMap((lines, index) => (index > 0 ? ["", ...lines] : lines));
+}
+
 export function codeText(code: string): InlineSegment[] {
   return code
     .split("\n")

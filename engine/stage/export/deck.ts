@@ -2,7 +2,7 @@ import { decodeUtf8, type StageScene, utf8Bytes } from "@velmora/format";
 import { unzipSync, zipSync } from "fflate";
 import type PptxGenJS from "pptxgenjs";
 import { cleanText } from "../../files/text";
-import { withoutEscapes } from "../wording";
+import { plainNotesOf } from "./blockText";
 import { createDeck } from "./deckLibrary";
 import { FONTS, inches } from "./deckText";
 import type { ExportJob, SizedPicture } from "./job";
@@ -26,15 +26,27 @@ function repairSlide(xml: string): string {
     .replace("<p:sldLayout ", '<p:sldLayout type="title" ');
 }
 
+/** The library writes the notes as one paragraph, in which a line's end counts as a space. */
+const repairNotes = (xml: string): string =>
+  xml.replace(
+    /<a:p>(<a:r><a:rPr[^>]*><a:t>)([^<]*)(<\/a:t><\/a:r>)/g,
+    (_, start: string, text: string, end: string) =>
+      text
+        .split(/\r?\n/)
+        .map((line) => `<a:p>${start}${line}${end}`)
+        .join("</a:p>"),
+  );
+
+function repairPart(name: string, bytes: Uint8Array): Uint8Array {
+  const [, folder = ""] = /^ppt\/(\w+)\/[^/]+\.xml$/.exec(name) ?? [];
+  if (folder === "notesSlides") return utf8Bytes(repairNotes(decodeUtf8(bytes)));
+  const isSlide = folder === "slides" || folder === "slideLayouts";
+  return isSlide ? utf8Bytes(repairSlide(decodeUtf8(bytes))) : bytes;
+}
+
 function repair(file: Uint8Array): Uint8Array {
   const parts = Object.entries(unzipSync(file)).filter(([name]) => !name.endsWith("/"));
-  const repaired = parts.map(([name, bytes]) => [
-    name,
-    /^ppt\/slide(?:s|Layouts)\/[^/]+\.xml$/.test(name)
-      ? utf8Bytes(repairSlide(decodeUtf8(bytes)))
-      : bytes,
-  ]);
-  return zipSync(Object.fromEntries(repaired));
+  return zipSync(Object.fromEntries(parts.map(([name, bytes]) => [name, repairPart(name, bytes)])));
 }
 
 type SlideWriter = (
@@ -68,7 +80,8 @@ export async function writeDeck(
     const addSlide = (masterName?: string) => {
       const slide = deck.addSlide({ masterName });
       slide.hidden = index >= mainScenes.length;
-      if (scene.speakerNotes.trim()) slide.addNotes(withoutEscapes(cleanText(scene.speakerNotes)));
+      const notes = plainNotesOf(scene);
+      if (notes.length > 0) slide.addNotes(notes.join("\n"));
       return slide;
     };
     await writeSlides(scene, addSlide, pictures);

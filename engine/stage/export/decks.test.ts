@@ -67,6 +67,31 @@ test("the editable deck opens and closes with title slides, and continues what i
   expect(slides.flatMap((slide) => descendantsOf(slide, "buChar"))).toHaveLength(5);
 });
 
+test("speaker notes are plain lines in a deck", async () => {
+  const talk = await planStage();
+  const notes =
+    "先**停顿**，再讲 $E=mc^2$\n看 2\\*3，见[附录](https://example.com/a)\n\n- 甲\n  - 乙\n\n| 年 | 数 |\n|-|-|\n| 一 | 二 |";
+  await talk.apply({ type: "scene.setNotes", ...talk.at("设计"), notes });
+  const { exportPayload } = await talk.engine.ask("exportStageFile", {
+    format: "pptx-editable",
+    audienceBuild: false,
+    assetsMap: {},
+  });
+  const parts = unzipSync(base64ToBytes(exportPayload.bytesBase64 ?? ""));
+  const page = parseXml(decodeUtf8(parts["ppt/notesSlides/notesSlide2.xml"] ?? new Uint8Array()));
+  const lines = descendantsOf(page, "p").map((line) => descendantsOf(line, "t").map(textOf).join());
+  expect(lines.slice(0, -1)).toEqual([
+    "先停顿，再讲 E = mc²",
+    "看 2*3，见附录 (https://example.com/a)",
+    "",
+    "• 甲",
+    "  • 乙",
+    "",
+    "年 | 数",
+    "一 | 二",
+  ]);
+});
+
 test("without a canvas, a formula goes out as its one line", async () => {
   const slides = await slidesWith("$$\n\\frac{a}{b}c\n$$", "pptx-appearance");
   expect(runsOf(slides).map(wordsOf)).toContain("(a/b)c");
