@@ -1,5 +1,5 @@
 import { normalizeStageThemeId, type StagePayload } from "@velmora/format";
-import { buildDraft } from "./build/talk";
+import { buildDraft, NEVER_EDITED } from "./build/talk";
 import { type Draft, readDraft } from "./draft";
 import { reviveGists } from "./earlierGists";
 import { followMap } from "./follow";
@@ -9,6 +9,11 @@ import type { StageSource } from "./source";
 import { viewStage } from "./view";
 
 const UNREADABLE_DRAFT = "原有的演说草稿无法读取，已按当前脑图重新生成。";
+
+function topicIdsIn({ scenes }: Draft): Set<string | null> {
+  const blocks = scenes.flatMap((scene) => [...scene.blocks, ...scene.withheldBlocks]);
+  return new Set(blocks.map(({ nodeId }) => nodeId));
+}
 
 /** Reads a sheet as it is now. It throws when the document or the sheet is gone. */
 type SourceReader = (documentId: string, sheetId: string) => StageSource;
@@ -28,9 +33,9 @@ export class StageSession {
 
   open(
     source: StageSource,
-    options: { serialized?: string; forceRecreate?: boolean; themeId?: string },
+    options: { serialized?: string; forceRecreate?: boolean; entering?: boolean; themeId?: string },
   ): StagePayload {
-    const { serialized, forceRecreate, themeId } = options;
+    const { serialized, forceRecreate, entering, themeId } = options;
     const held = [this.current, this.previous].flatMap((history) =>
       history?.documentId === source.documentId && history.present.sourceSheetId === source.sheetId
         ? [history]
@@ -49,6 +54,11 @@ export class StageSession {
       return latest
         ? this.show(latest, source)
         : { ...this.build(source, themeId), syncNotice: UNREADABLE_DRAFT };
+    }
+    if (entering && source.root && draft.updatedAt === NEVER_EDITED) {
+      const [rebuilt, told] = [buildDraft(source, draft.themeId), topicIdsIn(draft)];
+      const hasGrown = [...topicIdsIn(rebuilt)].some((id) => !told.has(id));
+      if (hasGrown) return this.show(startHistory(source.documentId, rebuilt), source);
     }
     // Every edit of the map opens the saved draft again, which must not cost the history.
     const same = held.find(

@@ -68,6 +68,7 @@ export const stageActions = {
       sheetId: optionalText,
       themeId: optionalText,
       forceRecreate: flag,
+      entering: flag,
       serialized: optionalText,
     },
     (library, { documentId, sheetId, ...options }) =>

@@ -8,7 +8,11 @@ import {
   type StagePayload,
 } from "@velmora/format";
 import { failure, type Outcome, type StageActions } from "@velmora/model";
-import { saveReceivedAssetAsync, saveStageAsync } from "@velmora/storage";
+import {
+  getOrCreateStageTextsCell,
+  saveReceivedAssetAsync,
+  saveStageAsync,
+} from "@velmora/storage";
 import { pickLocalImportFile } from "@/device/files";
 import type { CurrentStage } from "./CurrentStage";
 import { chooseDraft, persistStagePayload } from "./drafts";
@@ -65,6 +69,13 @@ function change<Action extends Change>(
   });
 }
 
+/** Typed texts that could not be saved yet. They need their scenes as these are. */
+async function hasUnsavedTexts(documentId: string): Promise<boolean> {
+  const texts = getOrCreateStageTextsCell(documentId);
+  await texts.start();
+  return texts.getSnapshot().value.length > 0;
+}
+
 async function open(current: CurrentStage, options: OpenStageOptions): Staged {
   const { core } = current;
   const { document } = core.latestModel;
@@ -82,14 +93,19 @@ async function open(current: CurrentStage, options: OpenStageOptions): Staged {
   }
 
   const { serialized, isSaved, notice } = await chooseDraft(core, document.id, sheetId);
+  const entering = options.entering && !(await hasUnsavedTexts(document.id));
   const { stagePayload } = await current.ask(
     "openOrCreateStage",
-    { ...options, sheetId, serialized },
+    { ...options, sheetId, serialized, entering },
     CANNOT_OPEN,
   );
   const stage = await current.accept(async () => {
-    if (!isSaved)
-      await saveStageAsync(stagePayload.documentId, stagePayload.serialized, stagePayload.sheetId);
+    const save = () =>
+      saveStageAsync(stagePayload.documentId, stagePayload.serialized, stagePayload.sheetId);
+    if (!isSaved) await save();
+    // The talk may have taken in new topics. It can begin even if the device is full.
+    else if (entering && stagePayload.serialized !== serialized)
+      await save().catch(() => undefined);
     return notice ? { syncNotice: notice, ...stagePayload } : stagePayload;
   });
   return { ok: true, stage };

@@ -53,6 +53,30 @@ test("a presentation survives map edits, a new engine and a restart", async () =
   expect((await open(device)).scenes).toEqual(changed.scenes);
 });
 
+test("a talk takes in new topics when it begins, until somebody has edited it", async () => {
+  const { device, stage } = await presenter();
+  const enter = async () =>
+    (await succeeds(device.actions.openOrCreateStage({ entering: true }))).stage;
+  const grow = (outline: string) =>
+    device.actions.pasteOutlineText(device.document.rootId, outline);
+  const titles = ({ scenes }: StagePayload) => scenes.map(({ title }) => title);
+
+  await succeeds(grow("开发\n  前端"));
+  expect(titles(await open(device))).not.toContain("开发");
+  device.store.failWhen = ({ kind }) => kind === "write";
+  expect(titles(await enter())).toContain("开发");
+  device.store.failWhen = undefined;
+  const { scenes } = await enter();
+  expect((await open(device)).scenes).toEqual(scenes);
+  await device.restart();
+  await succeeds(device.actions.openDocument(stage.documentId));
+  expect((await enter()).scenes).toEqual(scenes);
+
+  await succeeds(addScene(device));
+  await succeeds(grow("发布\n  灰度"));
+  expect(titles(await enter())).not.toContain("发布");
+});
+
 test("a change that cannot be stored has not happened, and costs no history", async () => {
   const { device, stage } = await presenter();
   await succeeds(addScene(device));

@@ -32,7 +32,7 @@ const MAIN_LINE_SCENES = 80;
 const RELATIONS_PER_SCENE = 2;
 const MAX_CROSS_RELATIONS = 6;
 /** Merely opening a talk must not outdate the edited one in the cloud or in a backup. */
-const NEVER_EDITED = "2000-01-01T00:00:00.000Z";
+export const NEVER_EDITED = "2000-01-01T00:00:00.000Z";
 
 interface Stop {
   topic: Topic;

@@ -25,6 +25,8 @@ export interface OpenStageOptions {
   strategy?: StageStrategy;
   /** Builds the presentation from the map again, in place of the saved draft. */
   forceRecreate?: boolean;
+  /** The talk is about to begin. If nobody has edited it, it may take in topics that are new on the map. */
+  entering?: boolean;
 }
 
 export interface StagePublicationProjection {
@@ -51,7 +53,7 @@ type ImportOptions = { mode?: StageImportMode; title?: string };
 
 /** The first two make a presentation the current one. The others act on that. */
 export interface StageEngineActions {
-  buildStage: Staged<Omit<OpenStageOptions, "forceRecreate">>;
+  buildStage: Staged<Omit<OpenStageOptions, "forceRecreate" | "entering">>;
   /** Handing back the draft from before the last change takes that change back without a trace. */
   openOrCreateStage: Staged<OpenStageOptions & { serialized?: string; documentId?: string }>;
   applyStageCommand: Staged<{ command: StageCommand }>;

@@ -13,9 +13,9 @@ function stageSignatureOf(document: EngineDocument): string {
   ]);
 }
 
-function requestStage(editor: Editor, themeId: StageThemeId) {
+function requestStage(editor: Editor, themeId: StageThemeId, entering?: boolean) {
   const sheetId = editor.now.document.activeSheetId || undefined;
-  return editor.actions.openOrCreateStage({ strategy: "structured", themeId, sheetId });
+  return editor.actions.openOrCreateStage({ strategy: "structured", themeId, sheetId, entering });
 }
 
 export function openStagePresenter(editor: Editor, themeId: StageThemeId = "paper") {
@@ -23,7 +23,7 @@ export function openStagePresenter(editor: Editor, themeId: StageThemeId = "pape
     closeSheet(editor);
     void editor.run(async () => {
       const stageSignature = stageSignatureOf(editor.now.document);
-      const result = await editor.resultOf(requestStage(editor, themeId));
+      const result = await editor.resultOf(requestStage(editor, themeId, true));
       if (result) editor.set({ stage: result.stage, stageSignature });
     });
   });
