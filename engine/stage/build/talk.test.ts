@@ -14,6 +14,16 @@ test("a talk has an opening, a scene in steps for each branch, and a recap", asy
   ]);
 });
 
+test("a topic without a title is presented under the title above it", async () => {
+  const engine = await engineWith("年会", "照片\n  甲\n    合影\n乙\n  抽奖");
+  for (const title of ["甲", "乙"]) {
+    await engine.run("setTitle", { nodeId: engine.idOf(title), title: "" });
+  }
+  const { route } = await stageOf(engine);
+  const headings = route.mainScenes.map(({ chapter, title }) => `${chapter}/${title}`);
+  expect(headings).toEqual(["/年会", "年会/照片", "年会/照片", "/年会", "年会/回顾"]);
+});
+
 test("steps are numbered only when one scene holds them all", async () => {
   const steps = (count: number) => numbered(count, (index) => `  第${index + 1}步`);
   const { route } = await stageOf(await engineWith("计划", `短\n${steps(3)}\n长\n${steps(10)}`));

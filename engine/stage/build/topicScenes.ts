@@ -137,10 +137,13 @@ function inSteps(page: DraftBlock[]): DraftBlock[] {
 
 /** The scenes that present one topic and name its children. */
 export function topicScenes(topic: Topic, branch: Topic, source: StageSource): DraftScene[] {
-  const title = within(MAX_POINT_LINES, titleBlock("title", topic));
+  // A picture is often a topic without a title. It is then shown under the title above it.
+  const titled = [topic, branch, source.root].find((each) => each?.title.trim()) ?? topic;
+  const above = titled === branch ? source.root : branch;
+  const title = within(MAX_POINT_LINES, titleBlock("title", titled));
   const common: Partial<DraftScene> = {
     focusNodeId: topic.id,
-    chapterNodeId: topic === branch ? source.root?.id : branch.id,
+    chapterNodeId: titled === source.root ? undefined : above?.id,
     transition: topic === branch ? "expand" : "focus",
   };
   const contrast = contrastOf(topic);
