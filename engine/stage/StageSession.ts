@@ -1,5 +1,5 @@
 import { normalizeStageThemeId, type StagePayload } from "@velmora/format";
-import { buildDraft, NEVER_EDITED } from "./build/talk";
+import { buildDraft } from "./build/talk";
 import { type Draft, readDraft } from "./draft";
 import { reviveGists } from "./earlierGists";
 import { followMap } from "./follow";
@@ -10,9 +10,15 @@ import { viewStage } from "./view";
 
 const UNREADABLE_DRAFT = "原有的演说草稿无法读取，已按当前脑图重新生成。";
 
-function topicIdsIn({ scenes }: Draft): Set<string | null> {
-  const blocks = scenes.flatMap((scene) => [...scene.blocks, ...scene.withheldBlocks]);
-  return new Set(blocks.map(({ nodeId }) => nodeId));
+/** What a talk shows and says, whatever ids its scenes and blocks were given. */
+function contentOf({ scenes }: Draft): string {
+  return JSON.stringify(
+    scenes.map(({ layout, speakerNotes, blocks }) => [
+      layout,
+      speakerNotes,
+      blocks.map(({ nodeId, text, assetId }) => [nodeId, text, assetId]),
+    ]),
+  );
 }
 
 /** Reads a sheet as it is now. It throws when the document or the sheet is gone. */
@@ -55,10 +61,10 @@ export class StageSession {
         ? this.show(latest, source)
         : { ...this.build(source, themeId), syncNotice: UNREADABLE_DRAFT };
     }
-    if (entering && source.root && draft.updatedAt === NEVER_EDITED) {
-      const [rebuilt, told] = [buildDraft(source, draft.themeId), topicIdsIn(draft)];
-      const hasGrown = [...topicIdsIn(rebuilt)].some((id) => !told.has(id));
-      if (hasGrown) return this.show(startHistory(source.documentId, rebuilt), source);
+    if (entering && source.root) {
+      const rebuilt = followMap({ ...buildDraft(source, draft.themeId), id: draft.id }, source);
+      if (contentOf(rebuilt) !== contentOf(followMap(draft, source)))
+        return this.show(startHistory(source.documentId, rebuilt), source);
     }
     // Every edit of the map opens the saved draft again, which must not cost the history.
     const same = held.find(

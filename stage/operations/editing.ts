@@ -3,6 +3,7 @@ import {
   type EnginePayload,
   estimateBase64ByteLength,
   type ImportedAsset,
+  NEVER_EDITED,
   type OpenStageOptions,
   type StageImportMode,
   type StagePayload,
@@ -10,6 +11,7 @@ import {
 import { failure, type Outcome, type StageActions } from "@velmora/model";
 import {
   getOrCreateStageTextsCell,
+  readStageSerializedUpdatedAtMs,
   saveReceivedAssetAsync,
   saveStageAsync,
 } from "@velmora/storage";
@@ -69,11 +71,12 @@ function change<Action extends Change>(
   });
 }
 
-/** Typed texts that could not be saved yet. They need their scenes as these are. */
-async function hasUnsavedTexts(documentId: string): Promise<boolean> {
+/** Nobody has edited the talk, and no typed text that could not be saved yet needs its scenes. */
+async function isUntouched(documentId: string, serialized = ""): Promise<boolean> {
+  if (readStageSerializedUpdatedAtMs(serialized) !== Date.parse(NEVER_EDITED)) return false;
   const texts = getOrCreateStageTextsCell(documentId);
   await texts.start();
-  return texts.getSnapshot().value.length > 0;
+  return texts.getSnapshot().value.length === 0;
 }
 
 async function open(current: CurrentStage, options: OpenStageOptions): Staged {
@@ -93,7 +96,7 @@ async function open(current: CurrentStage, options: OpenStageOptions): Staged {
   }
 
   const { serialized, isSaved, notice } = await chooseDraft(core, document.id, sheetId);
-  const entering = options.entering && !(await hasUnsavedTexts(document.id));
+  const entering = options.entering && (await isUntouched(document.id, serialized));
   const { stagePayload } = await current.ask(
     "openOrCreateStage",
     { ...options, sheetId, serialized, entering },
@@ -103,7 +106,7 @@ async function open(current: CurrentStage, options: OpenStageOptions): Staged {
     const save = () =>
       saveStageAsync(stagePayload.documentId, stagePayload.serialized, stagePayload.sheetId);
     if (!isSaved) await save();
-    // The talk may have taken in new topics. It can begin even if the device is full.
+    // The talk may have been built anew. It can begin even if the device is full.
     else if (entering && stagePayload.serialized !== serialized)
       await save().catch(() => undefined);
     return notice ? { syncNotice: notice, ...stagePayload } : stagePayload;

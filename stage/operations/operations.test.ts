@@ -53,7 +53,7 @@ test("a presentation survives map edits, a new engine and a restart", async () =
   expect((await open(device)).scenes).toEqual(changed.scenes);
 });
 
-test("a talk takes in new topics when it begins, until somebody has edited it", async () => {
+test("a talk is brought up to date when it begins, until somebody has edited it", async () => {
   const { device, stage } = await presenter();
   const enter = async () =>
     (await succeeds(device.actions.openOrCreateStage({ entering: true }))).stage;
@@ -66,15 +66,25 @@ test("a talk takes in new topics when it begins, until somebody has edited it", 
   device.store.failWhen = ({ kind }) => kind === "write";
   expect(titles(await enter())).toContain("开发");
   device.store.failWhen = undefined;
-  const { scenes } = await enter();
-  expect((await open(device)).scenes).toEqual(scenes);
+  expect(titles(await open(device))).toContain("开发");
+  await succeeds(device.actions.setNodeNote(device.topic("设计").id, "先画草图"));
+  const entered = await enter();
+  expect(titles(entered)).toContain("设计");
+  expect((await open(device)).scenes).toEqual(entered.scenes);
   await device.restart();
   await succeeds(device.actions.openDocument(stage.documentId));
-  expect((await enter()).scenes).toEqual(scenes);
+  expect((await enter()).scenes).toEqual(entered.scenes);
 
-  await succeeds(addScene(device));
+  const edited = (await succeeds(addScene(device))).stage.serialized;
   await succeeds(grow("发布\n  灰度"));
+  await succeeds(device.actions.setNodeTitle(device.topic("设计").id, "草图"));
   expect(titles(await enter())).not.toContain("发布");
+  expect(await savedText(device, stage)).toBe(edited);
+
+  const damaged = edited.replace('"routes"', '"routen"');
+  await device.modules.storage.saveStageAsync(stage.documentId, damaged, stage.sheetId);
+  await enter();
+  expect(await savedText(device, stage)).toBe(damaged);
 });
 
 test("a change that cannot be stored has not happened, and costs no history", async () => {

@@ -1,4 +1,4 @@
-import type { StageThemeId } from "@velmora/format";
+import { NEVER_EDITED, type StageThemeId } from "@velmora/format";
 import { newId } from "../../documents/ids";
 import { createBlock, linkedCopy, titleBlock } from "../blocks";
 import {
@@ -31,8 +31,6 @@ const ALL_TOPICS = 160;
 const MAIN_LINE_SCENES = 80;
 const RELATIONS_PER_SCENE = 2;
 const MAX_CROSS_RELATIONS = 6;
-/** Merely opening a talk must not outdate the edited one in the cloud or in a backup. */
-export const NEVER_EDITED = "2000-01-01T00:00:00.000Z";
 
 interface Stop {
   topic: Topic;

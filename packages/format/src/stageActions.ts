@@ -19,13 +19,19 @@ export const STAGE_FILE_FORMATS = [
 
 export type StageExportFormat = (typeof STAGE_FILE_FORMATS)[number];
 
+/**
+ * The `updatedAt` of a talk that was only built. Merely opening a talk must not outdate the edited one in the
+ * cloud or in a backup.
+ */
+export const NEVER_EDITED = "2000-01-01T00:00:00.000Z";
+
 export interface OpenStageOptions {
   sheetId?: string;
   themeId?: StageThemeId;
   strategy?: StageStrategy;
   /** Builds the presentation from the map again, in place of the saved draft. */
   forceRecreate?: boolean;
-  /** The talk is about to begin. If nobody has edited it, it may take in topics that are new on the map. */
+  /** The talk is about to begin. One that nobody has edited is then built anew if the map has changed. */
   entering?: boolean;
 }
 
