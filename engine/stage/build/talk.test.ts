@@ -15,13 +15,16 @@ test("a talk has an opening, a scene in steps for each branch, and a recap", asy
 });
 
 test("a topic without a title is presented under the title above it", async () => {
-  const engine = await engineWith("年会", "照片\n  甲\n    合影\n乙\n  抽奖");
-  for (const title of ["甲", "乙"]) {
+  const engine = await engineWith(
+    "年会",
+    "照片\n  甲\n    合影\n乙\n  抽奖\n  现场\n    丙\n      彩排\n    丁\n      正式",
+  );
+  for (const title of ["甲", "乙", "丙", "丁"]) {
     await engine.run("setTitle", { nodeId: engine.idOf(title), title: "" });
   }
   const { route } = await stageOf(engine);
   const headings = route.mainScenes.map(({ chapter, title }) => `${chapter}/${title}`);
-  expect(headings).toEqual(["/年会", "年会/照片", "年会/照片", "/年会", "年会/回顾"]);
+  expect(headings).toEqual(["/年会", "年会/照片", "/年会", "年会/现场", "年会/现场", "年会/回顾"]);
 });
 
 test("steps are numbered only when one scene holds them all", async () => {

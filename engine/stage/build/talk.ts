@@ -19,6 +19,7 @@ import {
   leadOf,
   listedChildren,
   pointsOf,
+  type Stop,
   topicScenes,
   withCues,
   within,
@@ -32,13 +33,6 @@ const MAIN_LINE_SCENES = 80;
 const RELATIONS_PER_SCENE = 2;
 const MAX_CROSS_RELATIONS = 6;
 
-interface Stop {
-  topic: Topic;
-  /** The first-level topic above it. */
-  branch: Topic;
-  depth: number;
-}
-
 /** A deeper topic's note alone is told beside its title, in its parent's scene. */
 function deservesScene({ topic, depth }: Stop): boolean {
   return (
@@ -48,10 +42,15 @@ function deservesScene({ topic, depth }: Stop): boolean {
   );
 }
 
-function stopsBelow({ topic, branch, depth }: Stop): Stop[] {
+function stopsBelow({ topic, heading, branch, depth }: Stop): Stop[] {
   if (depth > 0 && contrastOf(topic)) return [];
   return listedChildren(topic)
-    .map((child) => ({ topic: child, branch: depth === 0 ? child : branch, depth: depth + 1 }))
+    .map((child) => ({
+      topic: child,
+      heading: child.title.trim() ? child : heading,
+      branch: depth === 0 ? child : branch,
+      depth: depth + 1,
+    }))
     .filter(deservesScene);
 }
 
@@ -143,11 +142,10 @@ function closingScene(root: Topic): DraftScene {
 }
 
 function tell(root: Topic, source: StageSource): Storyline {
-  const start = { topic: root, branch: root, depth: 0 };
+  const start = { topic: root, heading: root, branch: root, depth: 0 };
   const mainDepth = depthWithin(MAIN_LINE_TOPICS, start);
   const stops = stopsInOrder(start, depthWithin(ALL_TOPICS, start));
-  const scenesOf = (chosen: Stop[]) =>
-    chosen.map(({ topic, branch }) => topicScenes(topic, branch, source));
+  const scenesOf = (chosen: Stop[]) => chosen.map((stop) => topicScenes(stop, source));
 
   const pages = scenesOf(stops.filter(({ depth }) => depth <= mainDepth));
   const pagesPerTopic = pages.flat().length > MAIN_LINE_SCENES ? 1 : MAIN_LINE_SCENES;

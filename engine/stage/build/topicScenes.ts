@@ -13,6 +13,16 @@ const MAX_POINT_LINES = 4;
 const MAX_LEAD_LINES = 5;
 const MAX_LONE_NOTE_LINES = 10;
 
+/** A topic that gets scenes of its own. */
+export interface Stop {
+  topic: Topic;
+  /** The topic itself, or the next one above it that has a title. A picture often has none. */
+  heading: Topic;
+  /** The first-level topic above it. */
+  branch: Topic;
+  depth: number;
+}
+
 const ORDERED_SUBJECT =
   /步骤|流程|阶段|历程|顺序|路线|里程碑|时间线|\b(?:steps|process|roadmap|timeline)\b/i;
 const ORDINAL =
@@ -54,6 +64,7 @@ export function leadOf(topic: Topic): DraftBlock[] {
 export function contrastOf(topic: Topic): DraftBlock[] | undefined {
   const sides = topic.children;
   const isSide = (side: Topic) =>
+    side.title.trim() !== "" &&
     side.assetIds.length === 0 &&
     side.children.every(isLeaf) &&
     (hasNote(side) || side.children.length > 0);
@@ -117,9 +128,11 @@ export function withCues(scene: DraftScene, source: StageSource): DraftScene {
 function pagesOf(topic: Topic, source: StageSource): DraftBlock[][] {
   const points = pointsOf(topic);
   // Numbers on a sequence would count the note and the details too, so those go to the presenter.
-  if (isOrdered(topic, source) && topic.assetIds.length === 0) return paginate(points);
+  if (points.length > 0 && isOrdered(topic, source) && topic.assetIds.length === 0)
+    return paginate(points);
   const lead = leadOf(topic);
   const detailed = [...lead, ...withDetails(points, source)];
+  if (detailed.length === 0) return [];
   return overflows(detailed) ? paginate([...lead, ...points]) : [detailed];
 }
 
@@ -135,15 +148,13 @@ function inSteps(page: DraftBlock[]): DraftBlock[] {
   ];
 }
 
-/** The scenes that present one topic and name its children. */
-export function topicScenes(topic: Topic, branch: Topic, source: StageSource): DraftScene[] {
-  // A picture is often a topic without a title. It is then shown under the title above it.
-  const titled = [topic, branch, source.root].find((each) => each?.title.trim()) ?? topic;
-  const above = titled === branch ? source.root : branch;
-  const title = within(MAX_POINT_LINES, titleBlock("title", titled));
+/** The scenes that present one topic and name its children. None if they would show only its title. */
+export function topicScenes({ topic, heading, branch }: Stop, source: StageSource): DraftScene[] {
+  const title = within(MAX_POINT_LINES, titleBlock("title", heading));
+  const chapter = [branch, source.root].find((each) => each !== heading && each?.title.trim());
   const common: Partial<DraftScene> = {
     focusNodeId: topic.id,
-    chapterNodeId: titled === source.root ? undefined : above?.id,
+    chapterNodeId: chapter?.id,
     transition: topic === branch ? "expand" : "focus",
   };
   const contrast = contrastOf(topic);
@@ -152,7 +163,7 @@ export function topicScenes(topic: Topic, branch: Topic, source: StageSource): D
 
   const pages = pagesOf(topic, source);
   const setting = { topic, source, isOnlyPage: pages.length === 1 };
-  return (pages.length > 0 ? pages : [[]]).map((page, index) => {
+  return pages.map((page, index) => {
     const blocks = [index === 0 ? title : linkedCopy(title), ...inSteps(page)];
     return withCues(createScene(blocks, { ...common, layout: layoutFor(page, setting) }), source);
   });
