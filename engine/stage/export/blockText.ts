@@ -59,6 +59,8 @@ export function markerOf({ items, ordered, start }: MarkdownList, index: number)
   return ordered ? `${start + index}.` : "•";
 }
 
+const withoutScheme = (address: string) => address.replace(/^(?:https?:\/\/|mailto:)/, "");
+
 function plainInline(node: MarkdownInline): string {
   switch (node.type) {
     case "text":
@@ -72,7 +74,7 @@ function plainInline(node: MarkdownInline): string {
       return linearFormula(node.value) ?? node.value;
     case "link": {
       const text = plainRun(node.children);
-      return node.href.endsWith(text) ? text : `${text} (${node.href})`;
+      return withoutScheme(text) === withoutScheme(node.href) ? text : `${text} (${node.href})`;
     }
     default:
       return plainRun(node.children);

@@ -70,7 +70,7 @@ test("the editable deck opens and closes with title slides, and continues what i
 test("speaker notes are plain lines in a deck", async () => {
   const talk = await planStage();
   const notes =
-    "先**停顿**，再讲 $E=mc^2$\n看 2\\*3，见[附录](https://example.com/a)\n\n- 甲\n  - 乙\n\n| 年 | 数 |\n|-|-|\n| 一 | 二 |";
+    "先**停顿**，再讲 $E=mc^2$\n看 2\\*3，见[a](https://example.com/a) 和 https://example.com/b\n\n- 甲\n  - 乙\n\n| 年 | 数 |\n|-|-|\n| 一 | 二 |";
   await talk.apply({ type: "scene.setNotes", ...talk.at("设计"), notes });
   const { exportPayload } = await talk.engine.ask("exportStageFile", {
     format: "pptx-editable",
@@ -82,7 +82,7 @@ test("speaker notes are plain lines in a deck", async () => {
   const lines = descendantsOf(page, "p").map((line) => descendantsOf(line, "t").map(textOf).join());
   expect(lines.slice(0, -1)).toEqual([
     "先停顿，再讲 E = mc²",
-    "看 2*3，见附录 (https://example.com/a)",
+    "看 2*3，见a (https://example.com/a) 和 https://example.com/b",
     "",
     "• 甲",
     "  • 乙",
