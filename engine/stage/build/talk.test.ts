@@ -17,14 +17,26 @@ test("a talk has an opening, a scene in steps for each branch, and a recap", asy
 test("a topic without a title is presented under the title above it", async () => {
   const engine = await engineWith(
     "年会",
-    "照片\n  甲\n    合影\n乙\n  抽奖\n  现场\n    丙\n      彩排\n    丁\n      正式",
+    "照片\n  甲\n    合影\n乙\n  第一抽奖\n  第二现场\n    丙\n      彩排\n    丁\n      正式",
   );
   for (const title of ["甲", "乙", "丙", "丁"]) {
-    await engine.run("setTitle", { nodeId: engine.idOf(title), title: "" });
+    const nodeId = engine.idOf(title);
+    await engine.run("setNodeStagePrivacy", { nodeId, privateNote: `提词${title}` });
+    await engine.run("setTitle", { nodeId, title: "" });
+    if (title === "乙") await engine.run("setNote", { nodeId, note: "按顺序来" });
   }
   const { route } = await stageOf(engine);
+  const notes = route.mainScenes.map(({ speakerNotes }) => speakerNotes);
+  expect(notes).toEqual(["", "提词甲", "按顺序来\n\n提词乙", "提词丙", "提词丁", ""]);
   const headings = route.mainScenes.map(({ chapter, title }) => `${chapter}/${title}`);
-  expect(headings).toEqual(["/年会", "年会/照片", "/年会", "年会/现场", "年会/现场", "年会/回顾"]);
+  expect(headings).toEqual([
+    "/年会",
+    "年会/照片",
+    "/年会",
+    "年会/第二现场",
+    "年会/第二现场",
+    "年会/回顾",
+  ]);
 });
 
 test("steps are numbered only when one scene holds them all", async () => {

@@ -117,7 +117,9 @@ export function withCues(scene: DraftScene, source: StageSource): DraftScene {
       .filter((block) => block.bindingField === "body" && !block.maxLines)
       .map(({ nodeId }) => nodeId),
   );
-  return scene.blocks.reduce((cued, { nodeId, bindingField, maxLines }) => {
+  // The scene's own topic has no block if the scene stands under the title above it.
+  const told: Partial<DraftBlock>[] = [...scene.blocks, { nodeId: scene.focusNodeId }];
+  return told.reduce((cued, { nodeId, bindingField, maxLines }) => {
     const topic = source.topics.get(nodeId ?? "");
     if (!topic) return cued;
     const titled = maxLines && bindingField === "title" ? quoteTopic(cued, topic, "title") : cued;
@@ -132,7 +134,7 @@ function pagesOf(topic: Topic, source: StageSource): DraftBlock[][] {
     return paginate(points);
   const lead = leadOf(topic);
   const detailed = [...lead, ...withDetails(points, source)];
-  if (detailed.length === 0) return [];
+  if (detailed.length === 0 && !hasNote(topic)) return [];
   return overflows(detailed) ? paginate([...lead, ...points]) : [detailed];
 }
 
@@ -148,7 +150,7 @@ function inSteps(page: DraftBlock[]): DraftBlock[] {
   ];
 }
 
-/** The scenes that present one topic and name its children. None if they would show only its title. */
+/** The scenes that present one topic and name its children. None if they would say only its title. */
 export function topicScenes({ topic, heading, branch }: Stop, source: StageSource): DraftScene[] {
   const title = within(MAX_POINT_LINES, titleBlock("title", heading));
   const chapter = [branch, source.root].find((each) => each !== heading && each?.title.trim());
@@ -157,14 +159,17 @@ export function topicScenes({ topic, heading, branch }: Stop, source: StageSourc
     chapterNodeId: chapter?.id,
     transition: topic === branch ? "expand" : "focus",
   };
+  const sceneOf = (blocks: DraftBlock[], layout: StageLayout) => {
+    const scene = withCues(createScene(blocks, { ...common, layout }), source);
+    return quoteTopic(scene, topic, "privateNote");
+  };
   const contrast = contrastOf(topic);
-  if (contrast)
-    return [withCues(createScene([title, ...contrast], { ...common, layout: "contrast" }), source)];
+  if (contrast) return [sceneOf([title, ...contrast], "contrast")];
 
   const pages = pagesOf(topic, source);
   const setting = { topic, source, isOnlyPage: pages.length === 1 };
   return pages.map((page, index) => {
     const blocks = [index === 0 ? title : linkedCopy(title), ...inSteps(page)];
-    return withCues(createScene(blocks, { ...common, layout: layoutFor(page, setting) }), source);
+    return sceneOf(blocks, layoutFor(page, setting));
   });
 }
