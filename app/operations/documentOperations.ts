@@ -1,4 +1,11 @@
-import type { Core, DocumentActions, Outcome } from "@velmora/model";
+import {
+  type Core,
+  type DocumentActions,
+  type OpenDocumentOptions,
+  type Outcome,
+  withoutReply,
+} from "@velmora/model";
+import { getOrCreateViewCell } from "@velmora/storage";
 import { copyDocument } from "@/cloud/operations/copyDocument";
 import { ifGiven, mapsToPassOver } from "./payload";
 
@@ -10,6 +17,21 @@ async function closeDocument(core: Core): Outcome {
   }
   core.setModel({ document: null });
   return { ok: true };
+}
+
+/** Without a place to go to, the map opens on the sheet of the topic that was last selected. */
+async function openDocument(core: Core, id: string, { sheetId, nodeId }: OpenDocumentOptions) {
+  const asked = ifGiven({ sheetId, nodeId });
+  const result = await core.runDocumentOperation("open", { id, ...asked }, {
+    async beforeRequest() {
+      const view = getOrCreateViewCell(id);
+      await view.start();
+      const { selectedId } = view.getSnapshot().value;
+      return { proceed: true, payload: { id, ...ifGiven({ nodeId: selectedId }), ...asked } };
+    },
+  });
+  if (!result.ok) return result;
+  return { ...withoutReply(result), ...ifGiven({ message: result.message }) };
 }
 
 export function createDocumentOperations(core: Core): Omit<DocumentActions, "retry"> {
@@ -24,8 +46,7 @@ export function createDocumentOperations(core: Core): Omit<DocumentActions, "ret
     startOfficialMethod: (methodId, title) =>
       runAction("createFromMethod", { methodId, ...ifGiven({ documentTitle: title?.trim() }) }),
     duplicateDocument: (id) => copyDocument(core, { id }, "已创建副本"),
-    openDocument: (id, { sheetId, nodeId } = {}) =>
-      runAction("open", { id, ...ifGiven({ sheetId, nodeId }) }),
+    openDocument: (id, options = {}) => openDocument(core, id, options),
     closeDocument: () => closeDocument(core),
     renameDocument: (title) => runAction("rename", { title }),
     renameLibraryDocument: (id, title) => runAction("renameRecord", { id, title }),
