@@ -1,7 +1,8 @@
 import type { Point } from "@velmora/format";
 import type { MapCanvas, ViewportPose } from "@velmora/geometry";
 import { Pressable } from "@velmora/platform/Pressable";
-import { Aside, ShownAfterPaint, touches, useSettled } from "@velmora/ui";
+import { isDarkColor, palette } from "@velmora/tokens";
+import { Aside, frameFor, ShownAfterPaint, touches, useSettled } from "@velmora/ui";
 import { type ComponentProps, memo, useCallback, useEffect, useMemo, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { makeMutable } from "react-native-reanimated";
@@ -58,10 +59,12 @@ function Minimap({ inputs, layout, size, ...camera }: MinimapProps) {
     [viewportRef],
   );
   const close = useCallback(() => latest().onCloseMinimap?.(), [latest]);
+  // A map's own theme may be light in a dark application, or dark in a light one.
+  const colors = isDarkColor(layout.paint.canvas) ? palette.dark : palette.light;
   return (
     <NativeMapMinimap
       {...camera}
-      frame={inputs.frame}
+      frame={frameFor(colors)}
       paint={layout.paint}
       positions={canvas.positions}
       contentWidth={canvas.width}
