@@ -1,5 +1,6 @@
 import { type ContentSearchHit, resolveEffectiveDocumentTitle } from "@velmora/format";
-import { stripInlineMarkdownText } from "@velmora/markdown";
+import { stripInlineMarkdownText, stripMarkdownText } from "@velmora/markdown";
+import type { TopicData } from "./crdt/items";
 import type { Library, ReadableDocument } from "./Library";
 
 const MAX_HITS = 60;
@@ -19,15 +20,21 @@ function snippetOf(text: string, pattern: RegExp): string | undefined {
   return `${start > 0 ? "…" : ""}${excerpt.trim()}${end < text.length ? "…" : ""}`;
 }
 
+/** From the note as it reads, unless the match is in what its Markdown hides, such as an address. */
+function noteSnippetOf({ note }: TopicData, pattern: RegExp): string | undefined {
+  const source = note && snippetOf(note.text, pattern);
+  if (!source || note.format === "plain") return source;
+  return snippetOf(stripMarkdownText(note.text), pattern) ?? source;
+}
+
 function* hitsIn({ record, content, summary }: ReadableDocument, pattern: RegExp) {
   const documentTitle = resolveEffectiveDocumentTitle(content.title, summary.rootTitle);
   for (const sheet of content.sheets) {
     for (const topic of sheet.topics.values()) {
-      const { note } = topic.data;
       const title = stripInlineMarkdownText(topic.data.title);
       // The first root stands for the document, so a match in the document's title leads there.
       const snippet =
-        (note && snippetOf(note.text, pattern)) ??
+        noteSnippetOf(topic.data, pattern) ??
         snippetOf(title, pattern) ??
         (topic === content.sheets[0].root ? snippetOf(documentTitle, pattern) : undefined);
       if (snippet === undefined) continue;
