@@ -22,14 +22,18 @@ async function closeDocument(core: Core): Outcome {
 /** Without a place to go to, the map opens on the sheet of the topic that was last selected. */
 async function openDocument(core: Core, id: string, { sheetId, nodeId }: OpenDocumentOptions) {
   const asked = ifGiven({ sheetId, nodeId });
-  const result = await core.runDocumentOperation("open", { id, ...asked }, {
-    async beforeRequest() {
-      const view = getOrCreateViewCell(id);
-      await view.start();
-      const { selectedId } = view.getSnapshot().value;
-      return { proceed: true, payload: { id, ...ifGiven({ nodeId: selectedId }), ...asked } };
+  const result = await core.runDocumentOperation(
+    "open",
+    { id, ...asked },
+    {
+      async beforeRequest() {
+        const view = getOrCreateViewCell(id);
+        await view.start();
+        const { selectedId } = view.getSnapshot().value;
+        return { proceed: true, payload: { id, ...ifGiven({ nodeId: selectedId }), ...asked } };
+      },
     },
-  });
+  );
   if (!result.ok) return result;
   return { ...withoutReply(result), ...ifGiven({ message: result.message }) };
 }
