@@ -70,6 +70,23 @@ function keepInView(toggled: Toggled, before: CameraScene, scene: CameraScene): 
   if (toggled.held) holdingStill(from)(scene);
 }
 
+/** Turned to another width, the view goes on showing the whole map, or the selected topic. */
+function followTurn(before: CameraScene, { inputs, canvas, size }: CameraScene): void {
+  const { editing, selectedId, viewportRef } = inputs;
+  const viewport = viewportRef.current;
+  if (!viewport || !before.size || !size || before.size.width === size.width || editing) return;
+  if (viewport.isFitted()) {
+    viewport.keepFitted();
+    return;
+  }
+  const pose = viewport.getViewport();
+  const [from, to] = [before.canvas, canvas].map(({ byId }) => byId.get(selectedId ?? ""));
+  const wasInView = from && isInView(from, pose, before.size, before.inputs);
+  if (wasInView && to && !isInView(to, pose, size, inputs)) {
+    viewport.focusRect(to, { animated: false });
+  }
+}
+
 const showSameTopics = ({ inputs: a }: CameraScene, { inputs: b }: CameraScene) =>
   a.document.nodes === b.document.nodes && a.collapsedIds === b.collapsedIds;
 
@@ -99,6 +116,7 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
       const [before, scene] = [drawn, latest()];
       drawn = scene;
       followToggle(before, scene);
+      followTurn(before, scene);
       if (scene.canvas === before.canvas) return;
       if (announced) announced(scene);
       else if (toggled) keepInView(toggled, before, scene);

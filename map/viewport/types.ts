@@ -69,6 +69,8 @@ export interface NativeMapViewportHandle {
   fitContent(options?: MoveOptions): void;
   /** Fits again, unless the camera has been moved since the last fit. */
   keepFitted(): void;
+  /** Whether nothing has moved the camera since the last fit. */
+  isFitted(): boolean;
   zoomBy(factor: number, options?: MoveOptions): void;
   setScale(nextScale: number, options?: MoveOptions): void;
   /** Unlike the commands above, this one and the next are animated only on request. */

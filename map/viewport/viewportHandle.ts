@@ -22,6 +22,7 @@ export function createViewportHandle(
       scheduleOnUI(focusRect, camera, { x, y, width, height }, scale, animated),
     fitContent: ({ animated = true } = {}) => scheduleOnUI(fitContent, camera, animated),
     keepFitted: () => scheduleOnUI(keepFitted, camera),
+    isFitted: () => camera.fitted.get(),
     zoomBy: (factor, { animated = true } = {}) => scheduleOnUI(zoomBy, camera, factor, animated),
     setScale: (scale, { animated = true } = {}) =>
       scheduleOnUI(zoomToScale, camera, scale, animated),

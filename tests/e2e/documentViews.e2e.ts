@@ -166,6 +166,19 @@ test.describe("map", () => {
     await expect.poll(() => topOf(page, "n0")).toBeCloseTo(before, 0);
   });
 
+  test("after a turn it still shows the selected topic, or the whole map", async ({ page }) => {
+    await openView(page, { ...SMALL, selectedId: "a1" });
+    await expect(topic(page, "a1")).toBeInViewport({ ratio: 1 });
+    await page.setViewportSize({ width: 360, height: 800 });
+    await expect(topic(page, "a1")).toBeInViewport({ ratio: 1 });
+    await page.getByRole("button", { name: "适配" }).click();
+    await expect(topic(page, "root")).toBeInViewport({ ratio: 1 });
+    await page.setViewportSize({ width: 320, height: 800 });
+    for (const id of ["root", "a1"]) {
+      await expect(topic(page, id)).toBeInViewport({ ratio: 1 });
+    }
+  });
+
   test("of 10,000 topics it draws those in view, wherever the camera goes", async ({ page }) => {
     const document = sheetOf(manyTopics(10_000));
     const scene = { document, selectedId: "n9999", minimapOpen: true };
