@@ -90,6 +90,19 @@ function followTurn(before: CameraScene, { inputs, canvas, size }: CameraScene):
 const showSameTopics = ({ inputs: a }: CameraScene, { inputs: b }: CameraScene) =>
   a.document.nodes === b.document.nodes && a.collapsedIds === b.collapsedIds;
 
+const onlyRelationsDiffer = (before: CameraScene, after: CameraScene) =>
+  showSameTopics(before, after) &&
+  before.inputs.document.relations !== after.inputs.document.relations;
+
+/** A relation drawn beyond the top or the left edge moves the canvas's origin, and all on it. */
+function followRelations({ canvas: before }: CameraScene, scene: CameraScene): void {
+  const viewport = scene.inputs.viewportRef.current;
+  if (viewport?.isFitted()) viewport.keepFitted();
+  else if (before.positions[0] !== scene.canvas.positions[0]) {
+    holdingStill(before.positions[0])(scene);
+  }
+}
+
 function createCorrector(opened: CameraScene, latest: () => CameraScene) {
   let drawn = opened;
   let announced: Correction | undefined;
@@ -120,6 +133,7 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
       if (scene.canvas === before.canvas) return;
       if (announced) announced(scene);
       else if (toggled) keepInView(toggled, before, scene);
+      else if (onlyRelationsDiffer(before, scene)) followRelations(before, scene);
       // Pictures load, and topics find their heights, long after the map was first fitted.
       else if (showSameTopics(opened, scene)) scene.inputs.viewportRef.current?.keepFitted();
       announced = undefined;

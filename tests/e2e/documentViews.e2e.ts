@@ -166,6 +166,19 @@ test.describe("map", () => {
     await expect.poll(() => topOf(page, "n0")).toBeCloseTo(before, 0);
   });
 
+  test("a relation that passes round the map's left edge leaves the topics still", async ({
+    page,
+  }) => {
+    const initialViewport = { scale: 0.5, x: 300, y: 20 };
+    const document = sheetOf(manyTopics(73));
+    await openView(page, { document, initialViewport, connectingFromId: "n8" });
+    const leftOfRoot = async () => (await boxOf(topic(page, "n0"))).x;
+    const before = await leftOfRoot();
+    await topic(page, "n11").click();
+    await expect(page.getByRole("button", { name: /关系线/ })).toBeAttached();
+    await expect.poll(leftOfRoot).toBeCloseTo(before, 0);
+  });
+
   test("after a turn it still shows the selected topic, or the whole map", async ({ page }) => {
     await openView(page, { ...SMALL, selectedId: "a1" });
     await expect(topic(page, "a1")).toBeInViewport({ ratio: 1 });

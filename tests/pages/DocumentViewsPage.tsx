@@ -46,6 +46,10 @@ function Host({ view, collapsed, selectedId: firstSelected = null, ...scene }: V
       if (!next.delete(id)) next.add(id);
       setCollapsedIds(next);
     },
+    onCompleteConnect: (to) => {
+      const relation = { id: "new", from: scene.connectingFromId ?? "", to };
+      setDocument({ ...document, relations: [relation] });
+    },
     onMore: ({ id }) => note("menu", id),
     onOpenNote: ({ id }) => note("note", id),
     onRelationPress: ({ id }) => note("relation", id),

@@ -5,7 +5,12 @@ import type { DocumentViewInputs } from "@/map/documentViewInputs";
 export interface ViewScene
   extends Pick<
     DocumentViewInputs,
-    "document" | "assetDataUris" | "collaborators" | "initialViewport" | "minimapOpen"
+    | "document"
+    | "assetDataUris"
+    | "collaborators"
+    | "initialViewport"
+    | "minimapOpen"
+    | "connectingFromId"
   > {
   view?: "outline";
   collapsed?: string[];
