@@ -52,6 +52,23 @@ test("a thought captured on a full disk can be saved from the library", async ({
   await expect(topic(page, "别丢了我")).toBeVisible();
 });
 
+test("a thought that ran out of time and is sent again is recorded once", async ({ page }) => {
+  await page.clock.install();
+  await openApp(page);
+  await press(page, "jor-quick-capture");
+  await page.getByTestId("jor-capture-title-input").fill("回电话");
+  const resume = await stallEngine(page);
+  await press(page, "jor-capture-save");
+  await expect(page.getByTestId("jor-capture-save")).toBeDisabled();
+  await page.clock.fastForward(15_000);
+  await expect(page.getByText(/响应超时/)).toBeVisible();
+
+  await resume();
+  await press(page, "jor-capture-save");
+  await expect(page.getByText("已记入「收件箱」，可继续记录下一条。")).toBeVisible();
+  await expect(libraryEntry(page, "收件箱")).toContainText("2 个节点");
+});
+
 test("what is being typed outlives a reload of the engine's page", async ({ page }) => {
   await openApp(page);
   await createMap(page);

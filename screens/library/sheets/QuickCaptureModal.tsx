@@ -69,10 +69,14 @@ export function QuickCaptureModal({ model, actions, ...shell }: LibrarySheetProp
   }
 
   async function capture(openAfter: boolean) {
-    const text = title.value.trim();
-    if (!text) return setError("请输入要记录的想法。");
+    if (!title.value.trim()) return setError("请输入要记录的想法。");
     setLastCapture(null);
-    const [detail, url] = [note, link].map(({ value }) => value.trim() || undefined);
+    // A thought that ran out of time may be recorded all the same. Saving it empties its fields.
+    if (model.saveTimedOut && !(await attempt(actions.retry))) return;
+    const draft = captureDraftCell.getSnapshot().value;
+    const text = draft.title.trim();
+    if (!text) return setLastCapture({});
+    const [detail, url] = [draft.note, draft.link].map((value) => value.trim() || undefined);
     const captured = await attempt(() => actions.quickCapture(text, detail, openAfter, url));
     if (!captured) return;
     clearCapturedDraft({ title: text, note: detail, link: url });
