@@ -19,18 +19,18 @@ async function closeDocument(core: Core): Outcome {
   return { ok: true };
 }
 
-/** Without a place to go to, the map opens on the sheet of the topic that was last selected. */
+/** Without a place to go to, the map opens on the sheet that was last shown. */
 async function openDocument(core: Core, id: string, { sheetId, nodeId }: OpenDocumentOptions) {
-  const asked = ifGiven({ sheetId, nodeId });
+  if (sheetId || nodeId) return core.runAction("open", { id, ...ifGiven({ sheetId, nodeId }) });
   const result = await core.runDocumentOperation(
     "open",
-    { id, ...asked },
+    { id },
     {
       async beforeRequest() {
         const view = getOrCreateViewCell(id);
         await view.start();
-        const { selectedId } = view.getSnapshot().value;
-        return { proceed: true, payload: { id, ...ifGiven({ nodeId: selectedId }), ...asked } };
+        const { sheetId } = view.getSnapshot().value;
+        return { proceed: true, payload: { id, ...ifGiven({ sheetId }) } };
       },
     },
   );

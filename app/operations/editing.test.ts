@@ -110,27 +110,6 @@ test.each(Object.entries(EDITS))("%s works, undoes, and survives a restart", asy
   expect(content(device.document)).toEqual(after);
 });
 
-test("a map opens again on the sheet where its reader left off", async () => {
-  const device = await startDevice();
-  await device.createMap("计划", ["设计"]);
-  const { id, activeSheetId: first } = device.document;
-  await succeeds(device.actions.createSheet("备用"));
-  const { activeSheetId: second, rootId: selectedId } = device.document;
-  const view = device.modules.storage.getOrCreateViewCell(id);
-  view.update({ selectedId });
-  await view.flush();
-
-  await device.restart();
-  await succeeds(device.actions.openDocument(id));
-  expect(device.document.activeSheetId).toBe(second);
-  await succeeds(device.actions.openDocument(id, { sheetId: first }));
-  expect(device.document.activeSheetId).toBe(first);
-  await succeeds(device.actions.deleteSheet(second));
-  await succeeds(device.actions.closeDocument());
-  await succeeds(device.actions.openDocument(id));
-  expect(device.document.activeSheetId).toBe(first);
-});
-
 test("outdenting takes back an indent, and an edit leaves the other topics' objects alone", async () => {
   const { device, root, c } = await setScene();
   await succeeds(device.actions.indentNode(c));

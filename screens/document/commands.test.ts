@@ -1,7 +1,8 @@
 import { siblingsOfParent } from "@velmora/geometry";
-import type { ContentSearchResult } from "@velmora/model";
+import type { ContentSearchResult, OpenDocumentOptions } from "@velmora/model";
 import { resolveLayoutMetrics } from "@velmora/tokens";
 import { describe, expect, test, vi } from "vitest";
+import { succeeds } from "@/tests/support/device";
 import { editSeedMap } from "@/tests/support/editor";
 import { createGate } from "@/tests/support/gate";
 import { resolveChromeLayout } from "./chrome/layout";
@@ -47,6 +48,27 @@ describe("focus", () => {
     expect(editor.now.viewState.focusRootId).toBe(editor.now.document.rootId);
     expect(initialPose(editor)).toBeUndefined();
   });
+});
+
+test("a map opens again on the sheet that was last shown", async () => {
+  const { device, stop } = await editSeedMap();
+  const { id, activeSheetId: first, rootId: nodeId } = device.document;
+  await succeeds(device.actions.createSheet("备用"));
+  const second = device.document.activeSheetId;
+  stop();
+  const { flush } = device.modules.storage.getOrCreateViewCell(id);
+  await flush();
+
+  await device.restart();
+  const reopen = async (options?: OpenDocumentOptions) => {
+    await succeeds(device.actions.closeDocument());
+    await succeeds(device.actions.openDocument(id, options));
+    return device.document.activeSheetId;
+  };
+  expect(await reopen()).toBe(second);
+  expect(await reopen({ nodeId })).toBe(first);
+  await succeeds(device.actions.deleteSheet(second));
+  expect(await reopen()).toBe(first);
 });
 
 test("what a view is given keeps its identity through changes that do not concern it", async () => {

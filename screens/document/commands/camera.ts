@@ -61,6 +61,18 @@ export function toggleView(editor: Editor): void {
   editor.host.view.update({ view: editor.now.viewState.view === "map" ? "outline" : "map" });
 }
 
+/** The document opens there again. */
+export const rememberSheet: Reaction = {
+  on: (now) => [now.document.activeSheetId, now.ready],
+  run(editor) {
+    const { document, ready, viewState } = editor.now;
+    const { activeSheetId: sheetId, sheets } = document;
+    if (ready && sheetId !== (viewState.sheetId ?? sheets[0]?.id)) {
+      editor.host.view.update({ sheetId });
+    }
+  },
+};
+
 export const resetForSheet: Reaction = {
   on: (now) => [now.document.activeSheetId, now.ready],
   run: (editor) =>

@@ -1,5 +1,5 @@
 import type { Editor } from "../state/Editor";
-import { resetForSheet } from "./camera";
+import { rememberSheet, resetForSheet } from "./camera";
 import { keepSelectionOnMatch, searchOtherSheets } from "./find";
 import { endFocusWithItsTopic } from "./focus";
 import { deliverTypeAhead, editPendingNode } from "./handOver";
@@ -18,6 +18,7 @@ export function startEditor(editor: Editor): () => void {
     offerJournalDraft,
     dropSettledFieldTexts,
     resetForSheet,
+    rememberSheet,
     endFocusWithItsTopic(),
     setAsideStrandedEdit,
     editPendingNode,

@@ -28,6 +28,8 @@ const ViewStateSchema = v.object({
   sheetViewports: v.optional(
     v.pipe(v.record(LocalIdSchema, v.nullish(PoseSchema)), v.transform(keepPosedSheets)),
   ),
+  /** The sheet last shown. Without it, the first. */
+  sheetId: v.optional(LocalIdSchema),
 });
 
 /** Where the reader left off in a document. */
