@@ -95,12 +95,8 @@ const onlyRelationsDiffer = (before: CameraScene, after: CameraScene) =>
   before.inputs.document.relations !== after.inputs.document.relations;
 
 /** A relation drawn beyond the top or the left edge moves the canvas's origin, and all on it. */
-function followRelations({ canvas: before }: CameraScene, scene: CameraScene): void {
-  const viewport = scene.inputs.viewportRef.current;
-  if (viewport?.isFitted()) viewport.keepFitted();
-  else if (before.positions[0] !== scene.canvas.positions[0]) {
-    holdingStill(before.positions[0])(scene);
-  }
+function followRelations({ canvas: { positions } }: CameraScene, scene: CameraScene): void {
+  if (positions[0] !== scene.canvas.positions[0]) holdingStill(positions[0])(scene);
 }
 
 function createCorrector(opened: CameraScene, latest: () => CameraScene) {
