@@ -9,9 +9,15 @@ import { useLatest } from "./useLatest";
 import { useMapCamera } from "./useMapCamera";
 import type { ViewSize } from "./useViewSize";
 
+/** Outlives the view: a map that comes back with its pose shows the same part only in the same layout. */
+let lastMeasured: { documentId: string; measurements: Measurements } | undefined;
+
 /** The sheet's layout, corrected by the heights that its topics turn out to have, with its camera. */
 export function useMeasuredLayout(inputs: DocumentViewInputs, size: ViewSize | null) {
-  const [measurements, setMeasurements] = useState<Measurements>(() => new Map());
+  const documentId = inputs.document.id;
+  const [measurements, setMeasurements] = useState<Measurements>(() =>
+    lastMeasured?.documentId === documentId ? lastMeasured.measurements : new Map(),
+  );
   const layout = useSheetLayout(inputs, size, measurements);
   const camera = useMapCamera({ inputs, canvas: layout.canvas, edited: layout.edited, size });
   const latestCanvas = useLatest(layout.canvas);
@@ -25,6 +31,7 @@ export function useMeasuredLayout(inputs: DocumentViewInputs, size: ViewSize | n
       if (next === known) return;
       camera.beforeMeasuredLayout(timing);
       known = next;
+      lastMeasured = { documentId, measurements: next };
       setMeasurements(next);
     });
   });

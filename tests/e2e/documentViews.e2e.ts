@@ -1,7 +1,8 @@
 import { expect, type Page, test } from "@playwright/test";
 import type { DocumentNode } from "@velmora/format";
-import { PHONE } from "../support/app";
+import { PHONE, press } from "../support/app";
 import { ONE_PIXEL_PNG } from "../support/foreignFiles";
+import { openStoredMap } from "../support/storedMap";
 import { openTestPage } from "../support/testPages";
 import { boxOf, centerOf, fingersOn } from "../support/touch";
 import { manyTopics, sheetOf, topicsAt, type ViewScene } from "../support/viewScene";
@@ -190,6 +191,20 @@ test.describe("map", () => {
     for (const id of ["root", "a1"]) {
       await expect(topic(page, id)).toBeInViewport({ ratio: 1 });
     }
+  });
+
+  test("a large map of tall topics looks the same after a visit to the outline", async ({
+    page,
+  }) => {
+    const title = "MMMMMMMMMMWWWWWWWWWW ".repeat(3);
+    const tall = manyTopics(200).map((node) => ({ ...node, title }));
+    await openStoredMap(page, tall);
+    await press(page, "jor-zoom-reset");
+    await topic(page, "n159").tap({ trial: true });
+    const before = await topOf(page, "n159");
+    await press(page, "jor-view-outline", "jor-view-map");
+    await topic(page, "n159").tap({ trial: true });
+    expect(await topOf(page, "n159")).toBeCloseTo(before, 0);
   });
 
   test("of 10,000 topics it draws those in view, wherever the camera goes", async ({ page }) => {
