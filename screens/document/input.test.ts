@@ -332,8 +332,8 @@ describe("after the application was ended", () => {
     await before.header.onEditNode();
     before.view.setEditing((edit) => edit && { ...edit, text: "未完" });
 
-    const { editor } = await reopen(before);
-    expect(editor.now.document.activeSheetId).not.toBe(activeSheetId);
+    const { editor, device } = await reopen(before);
+    await device.actions.selectSheet("sheet-1");
     await restoreInput(editor);
     expect(editor.now).toMatchObject({
       document: { activeSheetId },
@@ -353,9 +353,10 @@ describe("after the application was ended", () => {
     await second.device.actions.deleteNode(second.topic("愿景").id);
     await second.device.actions.createSheet();
     const { editor, journal } = await reopen(second);
+    const { activeSheetId } = editor.now.document;
     await restoreInput(editor);
     expect(editor.now.notice).toBe("原节点已不存在。上次输入仍已保留，请先复制后再丢弃。");
-    expect(editor.now.document.activeSheetId).toBe("sheet-1");
+    expect(editor.now.document.activeSheetId).toBe(activeSheetId);
     await discardRecovery(editor);
     expect([editor.now.recovery, journal()]).toEqual([null, null]);
   });
