@@ -35,7 +35,7 @@ test.each([
   expect(layoutSpec).toEqual({ structure: "orgchart", direction: "up" });
   expect(engine.topic("设计")).toMatchObject({
     note: "先画草图\n\n标签：紧急",
-    markers: ["priority-1"],
+    markers: ["优先级 1"],
     links: [{ href: "https://example.com/a%20b" }],
     assetIds: [importedAssets[0]?.id],
   });
@@ -56,7 +56,10 @@ test("an ill-formed Freeplane map is read as its own program would", async () =>
   const { nodes, relations, groups } = engine.document;
 
   expect(engine.outline()).toBe("研发 & 测试(背景 方案 A 方案 A)");
-  expect(engine.topic("背景")).toMatchObject({ note: "负责人：小林", markers: ["idea"] });
+  expect(engine.topic("背景")).toMatchObject({
+    note: "负责人：小林",
+    markers: ["想法", "⛔", "plugin"],
+  });
   expect(engine.topic("背景").style).toBeUndefined();
   expect(engine.topic("方案 A")).toMatchObject({
     note: "一\n二\n• 三",

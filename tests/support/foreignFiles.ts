@@ -80,7 +80,7 @@ export const FREEMIND = `\ufeff
 <map version="freeplane 1.9"><!-- Q&A -->
 <node TEXT="研发 & 测试&#x0;" ID="root">
   <hook NAME="MapStyle"><map_styles><stylenode LOCALIZED_TEXT="样式"/></map_styles></hook>
-  <node LOCALIZED_TEXT="背景" ID="a" COLOR="#000000"><cloud/><icon BUILTIN="idea"/>
+  <node LOCALIZED_TEXT="背景" ID="a" COLOR="#000000"><cloud/><icon BUILTIN="idea"/><icon BUILTIN="emoji-26D4"/><icon BUILTIN="plugin"/>
     <arrowlink DESTINATION="b" MIDDLE_LABEL="导致"/><attribute NAME="负责人" VALUE="小林"/></node>
   <node TEXT=""><hook NAME="FirstGroupNode"/></node>
   <node ID="b" BACKGROUND_COLOR="#203040">
