@@ -9,8 +9,9 @@ import {
 import { bytesToBase64Async } from "@velmora/platform/bytes";
 import { parseHttpUrl, saveReceivedAssetAsync } from "@velmora/storage";
 import { download } from "@/cloud/service/transport";
-import { MAX_MOBILE_BACKUP_BYTES } from "../backup/formats";
+import { declaredBackupForm, MAX_MOBILE_BACKUP_BYTES, parseBackupText } from "../backup/formats";
 import { pickLocalImportFile } from "../files";
+import { detectInboundBackupPayload } from "../inbound/backupDetection";
 import { safeDecodeFileNameHint } from "../inbound/links";
 
 /** Answers how many of the images could not be stored. The document is worth keeping without them. */
@@ -27,6 +28,11 @@ async function persistImportedAssets(assets: ImportedAsset[] = []): Promise<numb
     });
   }
   return failed;
+}
+
+async function isBackup({ text, bytesBase64 = "", fileName = "" }: EnginePayload<"importContent">) {
+  if (text !== undefined) return declaredBackupForm(parseBackupText(text)) !== undefined;
+  return (await detectInboundBackupPayload(fileName, bytesBase64)).isBackup;
 }
 
 async function importContent(
@@ -46,7 +52,11 @@ async function importContent(
       return lostImages()[0];
     },
   });
-  if (!result.ok) return result;
+  if (!result.ok) {
+    return (await isBackup(source))
+      ? failure("这是备份文件，不是单份脑图。请在「设置」的「存储与备份」中恢复。")
+      : result;
+  }
 
   const { extras, document } = result.reply;
   const report = extras?.importReport ?? {

@@ -1,6 +1,7 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { expect, onTestFinished, test } from "vitest";
+import { BACKUP_PASSWORD, backUp } from "@/tests/support/backups";
 import { runPass, signIn, steppedDevice, syncedMap } from "@/tests/support/cloudDevices";
 import { serviceForTest } from "@/tests/support/cloudService";
 import { type Device, startDevice, succeeds } from "@/tests/support/device";
@@ -77,6 +78,18 @@ test("the package of a map that was never opened here has the images that only t
   const request = { id, format: "tessun", scope: "document" } as const;
   const { payload } = await succeeds(tablet.actions.exportDocument(request));
   expect(payload.omissions).toBeUndefined();
+});
+
+test("a backup that is chosen as a map is named for what it is", async () => {
+  const device = await startDevice();
+  const plain = await backUp(device);
+  const encrypted = await backUp(device, { password: BACKUP_PASSWORD });
+  const refusal = { ok: false, message: expect.stringContaining("这是备份文件") };
+  for (const { fileName, text } of [plain, encrypted]) {
+    device.modules.files.deviceFiles.willPick(fileName, Buffer.from(text));
+    expect(await device.actions.importFromNativeFile()).toEqual(refusal);
+    expect(await device.actions.importFromText(text, "imported.md")).toEqual(refusal);
+  }
 });
 
 test("a link is imported under its name, and an endless one is given up", async () => {
