@@ -97,8 +97,11 @@ export class InboundQueue {
 
   private async importFile(fileName: string, bytesBase64: string): Promise<void> {
     const result = await this.actions.importFromNativeBytes(fileName, bytesBase64);
-    if (!result.ok) this.notify(result.message || "未能导入所选文件。");
-    // No sheet is open that could show the warnings, so the map opens all the same.
-    else if (result.report.warnings.length > 0) this.shell.navigateToDocument();
+    if (!result.ok) return this.notify(result.message || "未能导入所选文件。");
+    const { warnings } = result.report;
+    if (warnings.length === 0) return;
+    // No sheet is open that could show the warnings, so the map opens all the same. They wait behind it.
+    this.notify(`“${fileName}”已导入，部分细节有调整：${warnings.join("")}`);
+    this.shell.navigateToDocument();
   }
 }

@@ -10,7 +10,7 @@ import {
   topic,
   typeTitle,
 } from "../support/app";
-import { ONE_PIXEL_PNG, OPML, XMIND_JSON, zipOf } from "../support/foreignFiles";
+import { FREEMIND, ONE_PIXEL_PNG, OPML, XMIND_JSON, zipOf } from "../support/foreignFiles";
 
 async function pickFile(page: Page, name: string, content: Uint8Array | string) {
   const chooser = page.waitForEvent("filechooser");
@@ -111,6 +111,11 @@ test("a handed file opens as a map, is restored as a backup, or is explained", a
   await leaveMap(page);
 
   const notice = page.getByTestId("jor-library-notice");
+  await handOver(page, "研发.mm", FREEMIND);
+  await expect(topic(page, "背景")).toBeVisible();
+  await leaveMap(page);
+  await expect(notice).toContainText("“研发.mm”已导入，部分细节有调整：");
+
   await handOver(page, "图.xmind", "Not found");
   await expect(notice).toContainText("无法识别这个文件");
   await handOver(
