@@ -9,7 +9,7 @@ import { AppearanceSection } from "./sections/AppearanceSection";
 import { BranchStructureSection } from "./sections/BranchStructureSection";
 import { GroupsSection } from "./sections/GroupsSection";
 import { ImagesSection } from "./sections/ImagesSection";
-import { EMPTY_LINK_FORM, LinksSection } from "./sections/LinksSection";
+import { LinksSection, useNewLink } from "./sections/LinksSection";
 import { NoteFormatSection } from "./sections/NoteFormatSection";
 import { AiProvenance, ImportMarkers, ReadOnlyNotice } from "./sections/notices";
 import { PositionSection } from "./sections/PositionSection";
@@ -43,7 +43,7 @@ export const NodeInspectorExtras = memo(function NodeInspectorExtras({
       if (await inputs.onCommitBeforeAction()) proceed();
     },
   };
-  const linkForm = useForm(EMPTY_LINK_FORM);
+  const newLink = useNewLink(inspection);
   const relationForm = useForm(EMPTY_RELATION_FORM);
   const speakerNote = useSpeakerNote(inspection);
   const [preview, setPreview] = useState({ uri: "", visible: false });
@@ -54,7 +54,7 @@ export const NodeInspectorExtras = memo(function NodeInspectorExtras({
         <>
           <AiProvenance {...inspection} />
           <NoteFormatSection {...inspection} />
-          <LinksSection {...inspection} form={linkForm} />
+          <LinksSection {...inspection} newLink={newLink} />
           <ImagesSection {...inspection} onPreview={(uri) => setPreview({ uri, visible: true })} />
           <ImportMarkers {...inspection} />
         </>

@@ -72,8 +72,50 @@ test("links and images go onto the topic, and a refused link keeps its fields", 
   await expect(topic(page, "目标").locator("img")).toHaveCSS("width", "160px");
 });
 
+test("what was typed without pressing its own button is kept by leaving, and saved by 完成", async ({
+  page,
+}) => {
+  await inspect(page, "目标");
+  await page.getByTestId("jor-node-link-href").fill("example.com/a b");
+  await page.goBack();
+  await expect(page.getByText("修改尚未保存，请点击完成保存，或取消本次修改。")).toBeVisible();
+  await press(page, "jor-sheet-done");
+  await expect(page.getByRole("alert").filter({ hasText: "链接" })).toBeVisible();
+  await page.getByTestId("jor-node-link-href").fill("example.com/a");
+  await press(page, "jor-sheet-done");
+  await expect(topic(page, "目标")).toContainText("example.com");
+
+  await inspect(page, "目标", "style");
+  await press(page, "jor-node-relation-toggle");
+  await page.getByPlaceholder("搜索全图目标节点…").fill("风险");
+  await page.getByTestId(/^jor-rel-target-/).click();
+  await press(page, "jor-sheet-done");
+  await inspect(page, "目标", "style");
+  await button(page, "标签").click();
+  await page.getByPlaceholder("关系标签…").fill("牵制");
+  await press(page, "jor-sheet-done");
+  await expect(page.getByTestId(/^jor-rel-pill-/)).toHaveText("牵制");
+
+  await inspect(page, "计划");
+  await page.getByTestId("jor-node-link-href").fill("example.com/b");
+  await press(page, "jor-sheet-cancel");
+  await expect(page.getByTestId("jor-sheet-cancel")).toHaveCount(0);
+  await expect(topic(page, "计划")).not.toContainText("example.com");
+});
+
 test.describe("docked beside the map", () => {
   test.use({ viewport: TABLET });
+
+  test("a link that was typed for one topic is not added to another", async ({ page }) => {
+    await inspect(page, "目标");
+    await page.getByTestId("jor-node-link-href").fill("example.com/a");
+    await pressTopic(page, "计划");
+    await expect(page.getByTestId("jor-note-node-title")).toHaveValue("计划");
+    await expect(page.getByTestId("jor-node-link-href")).toHaveValue("example.com/a");
+    await press(page, "jor-sheet-done");
+    await expect(page.getByTestId("jor-note-node-title")).toHaveCount(0);
+    await expect(topic(page, "计划")).not.toContainText("example.com");
+  });
 
   test("style, relations and groups show on the map at once", async ({ page }) => {
     await inspect(page, "目标", "style");

@@ -101,6 +101,7 @@ export async function commitSheet(
   if (!(await editor.ensureSaved())) return false;
   // The inspector's own fields, such as the speaker note, show their failures themselves.
   if (!(await editor.fieldDrafts.flushOpenFields())) return false;
+  if (close && !(await editor.fieldDrafts.submitOpenForms())) return false;
   const sending = sheet.kind === "title" ? sendTitle(editor, sheet) : sendProperties(editor, sheet);
   if (!(await sending) || !(await editor.ensureSaved())) return false;
 
@@ -144,7 +145,8 @@ export async function requestSheetClose(editor: Editor): Promise<void> {
   if (busy) return;
   if (!isForm(sheet) || readonly || isBeyondSaving(editor.now)) return putAway(editor);
   await editor.run(async () => {
-    if (!hasChanges(await readSheetNative(editor, sheet))) return discardSheetDraft(editor);
+    const changed = hasChanges(await readSheetNative(editor, sheet));
+    if (!changed && !editor.fieldDrafts.openFormsAreFilled()) return discardSheetDraft(editor);
     editor.set({ notice: "修改尚未保存，请点击完成保存，或取消本次修改。" });
   });
 }

@@ -1,13 +1,40 @@
 import type { NodeLink } from "@velmora/format";
-import type { Form } from "@velmora/ui";
-import { font, openLink, type PresentationFrame, surfaces, Tappable, TextField } from "@velmora/ui";
+import {
+  font,
+  openLink,
+  type PresentationFrame,
+  surfaces,
+  Tappable,
+  TextField,
+  useForm,
+} from "@velmora/ui";
 import { StyleSheet, Text, View } from "react-native";
 import { dialogStyles } from "../../dialogs/dialogStyles";
 import { FieldWithButton } from "../../dialogs/FieldWithButton";
+import { useOpenForm } from "../../dialogs/useOpenForm";
 import { linkFrom } from "../topicEdits";
 import { type Inspection, Section, SmallButton } from "./Section";
 
-export const EMPTY_LINK_FORM = { address: "", title: "" };
+const EMPTY_LINK_FORM = { address: "", title: "", topicId: "" };
+
+/** The link being typed. It outlasts a change of topic, but only its button adds it to another one. */
+export function useNewLink({ node, actions, send, fieldDrafts }: Inspection) {
+  const { values, set } = useForm(EMPTY_LINK_FORM);
+  const link = linkFrom(values.address, values.title);
+
+  async function add(): Promise<boolean> {
+    if (!link) return true;
+    const added = await send(actions.setNodeLinks(node.id, [...(node.links ?? []), link]));
+    if (added) set(EMPTY_LINK_FORM);
+    return added;
+  }
+
+  const isFilled = link !== undefined;
+  useOpenForm(fieldDrafts, isFilled && values.topicId === node.id, add);
+  const type = (typed: { address: string } | { title: string }) =>
+    set({ ...typed, topicId: node.id });
+  return { ...values, type, add, isFilled };
+}
 
 export function LinksSection({
   frame,
@@ -16,16 +43,10 @@ export function LinksSection({
   readonly,
   testId,
   send,
-  form,
-}: Inspection & { form: Form<typeof EMPTY_LINK_FORM> }) {
+  newLink,
+}: Inspection & { newLink: ReturnType<typeof useNewLink> }) {
   const { links = [] } = node;
-  const { address, title } = form.values;
-  const typedLink = linkFrom(address, title);
   const setLinks = (next: NodeLink[]) => send(actions.setNodeLinks(node.id, next));
-
-  async function addLink() {
-    if (typedLink && (await setLinks([...links, typedLink]))) form.set(EMPTY_LINK_FORM);
-  }
 
   return (
     <Section frame={frame} title={`外部链接 (${links.length})`}>
@@ -51,19 +72,19 @@ export function LinksSection({
           inputMode="url"
           autoCapitalize="none"
           autoCorrect={false}
-          value={address}
-          onChangeText={(text) => form.set({ address: text })}
-          button={{ label: "添加链接", testID: testId("jor-node-link-add"), onPress: addLink }}
+          value={newLink.address}
+          onChangeText={(address) => newLink.type({ address })}
+          button={{ label: "添加链接", testID: testId("jor-node-link-add"), onPress: newLink.add }}
         />
       )}
-      {!readonly && typedLink && (
+      {!readonly && newLink.isFilled && (
         <TextField
           frame={frame}
           placeholder="链接显示标题（可选）"
           returnKeyType="done"
-          value={title}
-          onChangeText={(text) => form.set({ title: text })}
-          onSubmitEditing={addLink}
+          value={newLink.title}
+          onChangeText={(title) => newLink.type({ title })}
+          onSubmitEditing={newLink.add}
         />
       )}
     </Section>

@@ -6,6 +6,7 @@ import { type NativeScrollEvent, ScrollView, StyleSheet } from "react-native";
 import { dialogStyles } from "../../dialogs/dialogStyles";
 import { FieldWithButton } from "../../dialogs/FieldWithButton";
 import { searchTitles } from "../../dialogs/targets";
+import { useOpenForm } from "../../dialogs/useOpenForm";
 import type { TestId } from "../testIds";
 import type { RelationsProps } from "./relationForm";
 
@@ -17,8 +18,9 @@ export function NewRelationForm({
   form,
   testId,
   send,
+  fieldDrafts,
 }: RelationsProps) {
-  const { search, description } = form.values;
+  const { search, description, sourceId } = form.values;
   // The form outlasts a change of topic, and a topic cannot be its own target.
   const targetId = form.values.targetId === node.id ? undefined : form.values.targetId;
   const candidates = useMemo(
@@ -26,12 +28,14 @@ export function NewRelationForm({
     [document.nodes, node.id, search],
   );
 
-  async function connect() {
-    if (!targetId) return;
+  async function connect(): Promise<boolean> {
+    if (!targetId) return true;
     const label = description.trim() || undefined;
-    if (!(await send(actions.createRelation(node.id, targetId, label)))) return;
-    form.set({ creating: false, targetId: undefined, description: "" });
+    const connected = await send(actions.createRelation(node.id, targetId, label));
+    if (connected) form.set({ creating: false, targetId: undefined, description: "" });
+    return connected;
   }
+  useOpenForm(fieldDrafts, targetId !== undefined && sourceId === node.id, connect);
 
   return (
     <Card frame={frame} style={dialogStyles.inspectorCard}>
@@ -47,7 +51,7 @@ export function NewRelationForm({
         candidates={candidates}
         chosenId={targetId}
         testId={testId}
-        onChoose={(id) => form.set({ targetId: id })}
+        onChoose={(id) => form.set({ targetId: id, sourceId: node.id })}
       />
       <FieldWithButton
         frame={frame}

@@ -4,6 +4,7 @@ import { Card, font, Tappable } from "@velmora/ui";
 import { StyleSheet, Text, View } from "react-native";
 import { dialogStyles } from "../../dialogs/dialogStyles";
 import { FieldWithButton } from "../../dialogs/FieldWithButton";
+import { useOpenForm } from "../../dialogs/useOpenForm";
 import { NewRelationForm } from "./NewRelationForm";
 import type { RelationsProps } from "./relationForm";
 import { Section, SmallButton } from "./Section";
@@ -70,14 +71,19 @@ function OtherEnd({ frame, node, document, relation, ...host }: RelationProps) {
   );
 }
 
-function RelationControls({ frame, actions, relation, form, testId, send }: RelationProps) {
+function RelationControls(props: RelationProps) {
+  const { frame, actions, relation, form, testId, send, fieldDrafts } = props;
   const { id, label = "" } = relation;
   const { relabelling } = form.values;
   const open = relabelling?.id === id;
 
-  async function saveLabel(text: string) {
-    if (await send(actions.setRelationLabel(id, text.trim()))) form.set({ relabelling: undefined });
+  async function saveLabel(): Promise<boolean> {
+    const text = relabelling?.label.trim() ?? "";
+    const saved = await send(actions.setRelationLabel(id, text));
+    if (saved) form.set({ relabelling: undefined });
+    return saved;
   }
+  useOpenForm(fieldDrafts, open && relabelling.label.trim() !== label, saveLabel);
 
   return (
     <>
@@ -116,7 +122,7 @@ function RelationControls({ frame, actions, relation, form, testId, send }: Rela
           placeholder="关系标签…"
           value={relabelling.label}
           onChangeText={(text) => form.set({ relabelling: { id, label: text } })}
-          button={{ label: "保存", onPress: () => saveLabel(relabelling.label) }}
+          button={{ label: "保存", onPress: saveLabel }}
         />
       )}
     </>

@@ -5,6 +5,8 @@ interface RelationFormValues {
   creating: boolean;
   search: string;
   targetId?: string;
+  /** The topic for which the target was chosen. */
+  sourceId?: string;
   description: string;
   /** The one relation whose label is being edited. */
   relabelling?: { id: string; label: string };
