@@ -129,9 +129,15 @@ async function drawShapes(writer: Writer, shapes: Shape[]): Promise<void> {
   }
 }
 
-async function drawPage(writer: Writer, { width, height, background, shapes }: Drawing) {
+/** Points per unit of the drawing. */
+export function pageScale({ width, height }: Drawing): number {
+  return Math.min(POINTS_PER_UNIT, MAX_PAGE_SIDE / Math.max(width, height));
+}
+
+async function drawPage(writer: Writer, page: Drawing) {
   const { pdf } = writer;
-  const scale = Math.min(POINTS_PER_UNIT, MAX_PAGE_SIDE / Math.max(width, height));
+  const { width, height, background, shapes } = page;
+  const scale = pageScale(page);
   pdf.addPage({ size: [width * scale, height * scale], margin: 0 });
   pdf.scale(scale).lineCap("round").lineJoin("round");
   pdf.rect(0, 0, width, height).fill(background);

@@ -17,7 +17,7 @@ import { showDocument } from "../documents/views";
 import { pixelScale, writePng } from "../drawing/canvas";
 import type { Drawing } from "../drawing/drawing";
 import { unpackFont } from "../drawing/font";
-import { writePdf } from "../drawing/pdf";
+import { pageScale, writePdf } from "../drawing/pdf";
 import { writeSvg } from "../drawing/svg";
 import { writePackage } from "../files/documentPackage";
 import { fileNameFor } from "../files/fileName";
@@ -54,6 +54,8 @@ const PICTURE_OMITS: Omission[] = [
 ];
 /** Below this many pixels per unit, a topic's title is hard to read. */
 const LEGIBLE_SCALE = 0.7;
+/** Below this many points per unit, few PDF readers can enlarge it enough. */
+const LEGIBLE_PAGE_SCALE = 0.1;
 
 /** The export gets no image bytes, so no room is kept for images either. */
 function drawSheets({ document, content }: Job): Drawing[] {
@@ -92,6 +94,14 @@ function writeImage(job: Job) {
   return writePng(drawing, unpackFont(job.request.fontGzBase64));
 }
 
+function writePages(job: Job) {
+  const pages = drawSheets(job);
+  if (pages.some((page) => pageScale(page) < LEGIBLE_PAGE_SCALE)) {
+    job.omissions.push("脑图很大，页面已整体缩小，文字可能放大后仍难以辨认；建议按分支导出。");
+  }
+  return writePdf(pages, job.document.title, unpackFont(job.request.fontGzBase64));
+}
+
 const EXPORTERS: Record<ExportFormat, Exporter> = {
   tessun: { extension: "tessun", mimeType: "application/zip", omits: [], write: writeLossless },
   json: {
@@ -122,13 +132,7 @@ const EXPORTERS: Record<ExportFormat, Exporter> = {
     write: (job) => writeSvg(stackDrawings(drawSheets(job)), job.document.title),
   },
   png: { extension: "png", mimeType: "image/png", omits: PICTURE_OMITS, write: writeImage },
-  pdf: {
-    extension: "pdf",
-    mimeType: "application/pdf",
-    omits: PICTURE_OMITS,
-    write: (job) =>
-      writePdf(drawSheets(job), job.document.title, unpackFont(job.request.fontGzBase64)),
-  },
+  pdf: { extension: "pdf", mimeType: "application/pdf", omits: PICTURE_OMITS, write: writePages },
 };
 
 const optionalText = v.optional(v.string());

@@ -87,7 +87,7 @@ test("a title keeps its marks, and its formula is drawn in outlines", async ({ c
 
 test("a map too large for a canvas or a page is scaled to fit", async ({ context }) => {
   const engine = await openEnginePage(await context.newPage());
-  await engine.request("importContent", { text: `# 很长\n${"- 主题\n".repeat(1500)}` });
+  await engine.request("importContent", { text: `# 很长\n${"- 主题\n".repeat(3000)}` });
 
   const { address, omissions } = await exported(engine, "png");
   const png = await inspect(await context.newPage(), address);
@@ -95,6 +95,7 @@ test("a map too large for a canvas or a page is scaled to fit", async ({ context
   expect(png.colours).toBeGreaterThan(10);
   expect(omissions?.join()).toContain("已整体缩小");
 
-  const pdf = (await exported(engine, "pdf")).bytes.toString("latin1");
-  expect(pdf).toMatch(/\/MediaBox \[0 0 [\d.]+ 14400\]/);
+  const pdf = await exported(engine, "pdf");
+  expect(pdf.bytes.toString("latin1")).toMatch(/\/MediaBox \[0 0 [\d.]+ 14400\]/);
+  expect(pdf.omissions?.join()).toContain("已整体缩小");
 });
