@@ -25,7 +25,7 @@ export function decodeText(bytes: Uint8Array): string {
 
   const tolerant = new TextDecoder().decode(bytes);
   const declared = /<\?xml[^>]*encoding\s*=\s*["']([\w-]+)/.exec(tolerant.slice(0, 200))?.[1];
-  if (declared) return decodeAs(declared, bytes) ?? tolerant;
+  if (declared && !/^utf-?8$/i.test(declared)) return decodeAs(declared, bytes) ?? tolerant;
   // Text saved on a Chinese Windows declares nothing.
   return isMostlyDecoded(tolerant) ? tolerant : (decodeAs("gb18030", bytes, true) ?? tolerant);
 }

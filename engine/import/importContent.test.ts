@@ -90,6 +90,10 @@ test.each([
   ],
   ["undeclared GBK", around("# ", GBK_TITLE, "\r\n")],
   [
+    "GBK declared as UTF-8",
+    around('<?xml version="1.0" encoding="UTF-8"?><map><node TEXT="', GBK_TITLE, '"/></map>'),
+  ],
+  [
     "UTF-8 declared as Latin-1",
     '<?xml version="1.0" encoding="ISO-8859-1"?><map><node TEXT="计划"/></map>',
   ],
