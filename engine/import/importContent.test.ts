@@ -187,6 +187,7 @@ test.each([
   ["a web page", () => file("<html><body>登录</body></html>", "map.xmind"), "无法识别"],
   ["an error page", () => file("Not found", "map.xmind"), "无法识别"],
   ["another archive", () => file(zipOf({ "word/document.xml": "" })), "无法识别"],
+  ["a locked map", () => file(zipOf({ "content.xml": Uint8Array.of(7, 0x3c, 0xf1) })), "打开密码"],
   ["foreign JSON", () => ({ text: '{"name":"x"}' }), "不是有效的脑图数据"],
   ["a cut-off archive", () => file(XMIND_JSON.slice(0, -40)), "已损坏"],
   ["cut-off XML", () => ({ text: FREEMIND.slice(0, -30) }), "不完整"],

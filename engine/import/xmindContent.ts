@@ -135,6 +135,8 @@ function sheetsFromXml(xml: XmlElement, side: SideFiles): XmindSheet[] {
   );
 }
 
+const DAMAGED_OR_LOCKED = "无法读取这份 XMind 文件：内容已损坏，或设置了打开密码。";
+
 /** The sheets of either generation of the format, in the shape of the newer. */
 export function readXmindContent(archive: Archive): XmindSheet[] {
   // Beside content.json lies a content.xml that only tells old versions to upgrade.
@@ -142,8 +144,9 @@ export function readXmindContent(archive: Archive): XmindSheet[] {
   if (json) {
     const sheets = v.safeParse(v.array(SheetSchema), parseJson(decodeText(json)));
     if (sheets.success) return sheets.output;
-    throw unreadable("无法读取这份 XMind 文件：内容已损坏，或设置了打开密码。");
+    throw unreadable(DAMAGED_OR_LOCKED);
   }
-  const xml = parseXml(decodeText(archive.read("content.xml") ?? new Uint8Array()));
-  return sheetsFromXml(xml, readSideFiles(archive));
+  const text = decodeText(archive.read("content.xml") ?? new Uint8Array());
+  if (!/^\s*</.test(text)) throw unreadable(DAMAGED_OR_LOCKED);
+  return sheetsFromXml(parseXml(text), readSideFiles(archive));
 }
