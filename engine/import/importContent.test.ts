@@ -76,7 +76,7 @@ test("OPML with several top-level outlines gets a root", async () => {
   const { engine } = await imported({ text: OPML, fileName: "imported.md" });
   expect(engine.outline()).toBe("订阅(技术(博客) 生活)");
   expect(engine.topic("博客").links).toEqual([{ href: "https://example.com/feed?a=1&b=2" }]);
-  expect(engine.topic("生活").note).toBe("第一行\n第二行");
+  expect(engine.topic("生活")).toMatchObject({ note: "第一行\n第二行", markers: ["已完成"] });
 });
 
 const GBK_TITLE = Buffer.from([0xbc, 0xc6, 0xbb, 0xae]);

@@ -11,7 +11,8 @@ import {
 import type { Warnings } from "./warnings";
 
 function readOutline(outline: XmlElement, warnings: Warnings): SourceTopic {
-  const { text, title, _note, _noteFormat, description, url, htmlUrl, xmlUrl } = outline.attributes;
+  const { text, title, _note, _noteFormat, description, url, htmlUrl, xmlUrl, _complete, _status } =
+    outline.attributes;
   const shown = text || title || "";
   // Our own export keeps a title's marks beside its text, which another program may have changed.
   const marked = outline.attributes._markdown;
@@ -20,6 +21,8 @@ function readOutline(outline: XmlElement, warnings: Warnings): SourceTopic {
     titleFormat: isMarked ? "markdown" : "plain",
     note: [_note, description].flatMap((paragraph) => paragraph || []),
     noteFormat: _noteFormat === "markdown" ? "markdown" : "plain",
+    // As two common outliners write it.
+    markers: _complete === "true" || _status === "checked" ? ["已完成"] : [],
     children: elementsOf(outline, "outline").map((child) => readOutline(child, warnings)),
   });
   const further = outline.attributes._moreUrls?.split(" ") ?? [];
