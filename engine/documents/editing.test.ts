@@ -165,6 +165,14 @@ test("a batch adds to each style and connects in the order of selection", async 
   ]);
 });
 
+test("a relation that is sent twice is made once", async () => {
+  const engine = await plan();
+  for (const label of ["因", "因", "果"]) {
+    await send(engine, ["createRelation", { from: "a", to: "b", label }]);
+  }
+  expect(engine.document.relations?.map(({ label }) => label)).toEqual(["因", "果"]);
+});
+
 test("reversing a relation reverses its curve", async () => {
   const engine = await plan();
   await send(engine, ["createRelation", { from: "a", to: "b" }]);

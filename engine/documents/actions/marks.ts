@@ -88,7 +88,12 @@ export const markActions = {
     if (findTopic(editor.sheet, relation.from) === findTopic(editor.sheet, relation.to)) {
       refuse("INVALID_PLACEMENT", "关系线需要连接两个不同的主题。");
     }
-    addRelation(editor, relation);
+    // Sent again after a double tap, or after a write that failed.
+    const { from, to, label = "" } = relation;
+    const isThere = editor.sheet.relations.some(
+      ({ data }) => data.from === from && data.to === to && (data.label ?? "") === label,
+    );
+    if (!isThere) addRelation(editor, relation);
   }),
 
   setRelationLabel: editing({ relationId, label: v.string() }, (editor, { relationId, label }) =>
