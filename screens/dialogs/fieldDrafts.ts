@@ -11,10 +11,11 @@ interface OpenField extends FieldTarget {
 }
 
 /** Fields with a button of their own, such as those of a new link. They have no draft. */
-interface OpenForm {
-  isFilled: () => boolean;
+export interface OpenForm {
+  isFilled: boolean;
   /** Resolves to false when the fields had to keep their texts. */
   submit: () => Promise<boolean>;
+  clear: () => void;
 }
 
 const sameTarget = (a: FieldTarget, b: FieldTarget) => a.kind === b.kind && a.id === b.id;
@@ -25,7 +26,7 @@ const sameTarget = (a: FieldTarget, b: FieldTarget) => a.kind === b.kind && a.id
  */
 export function createFieldDrafts(journal: ReturnType<typeof getOrCreateFieldsCell>) {
   const open = new Set<OpenField>();
-  const forms = new Set<OpenForm>();
+  const forms = new Set<{ current: OpenForm }>();
   const sending = new Map<FieldText, Promise<boolean>>();
   /** Keystrokes redraw only the fields. The editor hears when a draft may have changed hands. */
   const typed = createObservable(0);
@@ -108,14 +109,17 @@ export function createFieldDrafts(journal: ReturnType<typeof getOrCreateFieldsCe
     flushOpenFields: async () => (await Promise.all([...open].map(flush))).every(Boolean),
 
     /** A form on screen. Returns the function that closes it, which drops what it holds. */
-    openForm(form: OpenForm): () => void {
+    openForm(form: { current: OpenForm }): () => void {
       forms.add(form);
       return () => void forms.delete(form);
     },
-    openFormsAreFilled: () => [...forms].some((form) => form.isFilled()),
+    openFormsAreFilled: () => [...forms].some(({ current }) => current.isFilled),
     async submitOpenForms() {
-      const filled = [...forms].filter((form) => form.isFilled());
-      return (await Promise.all(filled.map((form) => form.submit()))).every(Boolean);
+      const filled = [...forms].filter(({ current }) => current.isFilled);
+      return (await Promise.all(filled.map(({ current }) => current.submit()))).every(Boolean);
+    },
+    clearOpenForms() {
+      for (const { current } of forms) current.clear();
     },
 
     /** The drafts that no field shows and nobody is saving. */

@@ -1,22 +1,11 @@
 import { useEffect, useRef } from "react";
-import type { FieldDrafts } from "./fieldDrafts";
+import type { FieldDrafts, OpenForm } from "./fieldDrafts";
 
 /** Submits the form also when its sheet is done: its own button is easily forgotten. */
-export function useOpenForm(
-  drafts: FieldDrafts,
-  isFilled: boolean,
-  submit: () => Promise<boolean>,
-): void {
-  const latest = useRef({ isFilled, submit });
+export function useOpenForm(drafts: FieldDrafts, form: OpenForm): void {
+  const latest = useRef(form);
   useEffect(() => {
-    latest.current = { isFilled, submit };
+    latest.current = form;
   });
-  useEffect(
-    () =>
-      drafts.openForm({
-        isFilled: () => latest.current.isFilled,
-        submit: () => latest.current.submit(),
-      }),
-    [drafts],
-  );
+  useEffect(() => drafts.openForm(latest), [drafts]);
 }

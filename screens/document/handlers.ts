@@ -109,7 +109,11 @@ export function createHandlers(editor: Editor) {
       onChangeNoteViewMode: (noteViewMode: NoteViewMode) => editor.set({ noteViewMode }),
       onClearNote: bound(inspector.clearNote),
       onInsertMarkdown: bound(inspector.insertMarkdown),
-      onCommitBeforeAction: () => editor.run(() => commitSheet(editor, { close: false })),
+      onCommitBeforeAction: () =>
+        editor.run(
+          async () =>
+            (await commitSheet(editor, { close: false })) && editor.fieldDrafts.submitOpenForms(),
+        ),
       onSelectNodeById: bound(revealNode),
       onStartCanvasConnect: bound(inspector.startConnecting),
       onOpenGroupDetail: bound(inspector.openGroupDetail),

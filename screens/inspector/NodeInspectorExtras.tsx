@@ -1,5 +1,4 @@
 import type { Outcome } from "@velmora/model";
-import { useForm } from "@velmora/ui";
 import { memo, useState } from "react";
 import { View } from "react-native";
 import { dialogStyles } from "../dialogs/dialogStyles";
@@ -14,7 +13,7 @@ import { NoteFormatSection } from "./sections/NoteFormatSection";
 import { AiProvenance, ImportMarkers, ReadOnlyNotice } from "./sections/notices";
 import { PositionSection } from "./sections/PositionSection";
 import { RelationsSection } from "./sections/RelationsSection";
-import { EMPTY_RELATION_FORM } from "./sections/relationForm";
+import { useRelationForm } from "./sections/relationForm";
 import type { Inspection } from "./sections/Section";
 import { StagePrivacySection, useSpeakerNote } from "./sections/StagePrivacySection";
 import { testIds } from "./testIds";
@@ -44,7 +43,7 @@ export const NodeInspectorExtras = memo(function NodeInspectorExtras({
     },
   };
   const newLink = useNewLink(inspection);
-  const relationForm = useForm(EMPTY_RELATION_FORM);
+  const relationForm = useRelationForm(inspection);
   const speakerNote = useSpeakerNote(inspection);
   const [preview, setPreview] = useState({ uri: "", visible: false });
 

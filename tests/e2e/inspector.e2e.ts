@@ -89,7 +89,7 @@ test("what was typed without pressing its own button is kept by leaving, and sav
   await press(page, "jor-node-relation-toggle");
   await page.getByPlaceholder("搜索全图目标节点…").fill("风险");
   await page.getByTestId(/^jor-rel-target-/).click();
-  await press(page, "jor-sheet-done");
+  await press(page, "jor-inspector-tab-content", "jor-sheet-done");
   await inspect(page, "目标", "style");
   await button(page, "标签").click();
   await page.getByPlaceholder("关系标签…").fill("牵制");
@@ -106,15 +106,21 @@ test("what was typed without pressing its own button is kept by leaving, and sav
 test.describe("docked beside the map", () => {
   test.use({ viewport: TABLET });
 
-  test("a link that was typed for one topic is not added to another", async ({ page }) => {
+  test("a link that was typed for one topic is added to no other", async ({ page }) => {
     await inspect(page, "目标");
     await page.getByTestId("jor-node-link-href").fill("example.com/a");
     await pressTopic(page, "计划");
     await expect(page.getByTestId("jor-note-node-title")).toHaveValue("计划");
     await expect(page.getByTestId("jor-node-link-href")).toHaveValue("example.com/a");
     await press(page, "jor-sheet-done");
-    await expect(page.getByTestId("jor-note-node-title")).toHaveCount(0);
+    await expect(topic(page, "目标")).toContainText("example.com");
     await expect(topic(page, "计划")).not.toContainText("example.com");
+
+    await inspect(page, "计划");
+    await expect(page.getByTestId("jor-node-link-href")).toHaveValue("");
+    await page.getByTestId("jor-node-link-href").fill("example.com/b");
+    await press(page, "jor-node-more", "jor-sheet-cancel");
+    await expect(topic(page, "计划")).toContainText("example.com");
   });
 
   test("style, relations and groups show on the map at once", async ({ page }) => {

@@ -1,13 +1,13 @@
 import type { Editor, Reaction } from "../state/Editor";
 import type { EditorOverlay } from "../state/editorState";
-import { afterCommit, setSheet } from "./sheet";
+import { afterCommit, afterLeavingSheet, setSheet } from "./sheet";
 
 export function openOverlay(editor: Editor, overlay: EditorOverlay): Promise<void> {
   return afterCommit(editor, () => editor.set({ overlay }));
 }
 
 export function openDocumentMenu(editor: Editor): Promise<void> {
-  return afterCommit(editor, () => setSheet(editor, { kind: "actions" }));
+  return afterLeavingSheet(editor, () => setSheet(editor, { kind: "actions" }));
 }
 
 function aiBranchOverlay(editor: Editor, wantedId?: string | null): EditorOverlay {

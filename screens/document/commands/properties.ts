@@ -5,7 +5,14 @@ import type { Editor, Reaction } from "../state/Editor";
 import { hasChanges, type PropertiesSheet } from "../state/editorState";
 import { insertIntoNote } from "./markdownInsertion";
 import { chooseNode } from "./selection";
-import { afterCommit, closeSheet, putAway, requestSheetClose, setSheet } from "./sheet";
+import {
+  afterCommit,
+  afterLeavingSheet,
+  closeSheet,
+  putAway,
+  requestSheetClose,
+  setSheet,
+} from "./sheet";
 
 /** A first note is written in Markdown; an older one that names no format is plain text. */
 export function sheetFor(node: DocumentNode): PropertiesSheet {
@@ -78,7 +85,7 @@ export function startConnecting(editor: Editor, nodeId: string): Promise<void> {
 }
 
 export function openGroupDetail(editor: Editor, group: GroupRef): Promise<void> {
-  return afterCommit(editor, () => {
+  return afterLeavingSheet(editor, () => {
     closeSheet(editor);
     editor.set({ selectedGroup: group });
   });

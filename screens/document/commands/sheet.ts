@@ -73,6 +73,10 @@ function sheetHoldsInput({ now, fieldDrafts }: Editor): boolean {
   return hasChanges(now.sheet) || fieldDrafts.openFieldsHoldUnsentText();
 }
 
+export function closingLosesInput({ now, fieldDrafts }: Editor): boolean {
+  return hasChanges(now.sheet) || fieldDrafts.openFormsAreFilled();
+}
+
 function withNewBaseline(sheet: FormSheet): FormSheet {
   if (sheet.kind === "title") return { ...sheet, initial: sheet.title };
   const { title, note, noteFormat } = sheet;
@@ -127,12 +131,22 @@ export async function afterCommit(editor: Editor, proceed: () => void): Promise<
   if (!uncommitted || (await editor.run(() => commitInput(editor)))) proceed();
 }
 
+/** For what takes the sheet's place: the forms in it go with it, so they are submitted first. */
+export async function afterLeavingSheet(editor: Editor, proceed: () => void): Promise<void> {
+  const { openFormsAreFilled, submitOpenForms } = editor.fieldDrafts;
+  if (!openFormsAreFilled() || (await editor.run(submitOpenForms))) {
+    await afterCommit(editor, proceed);
+  }
+}
+
 async function discardSheetDraft(editor: Editor): Promise<void> {
   editor.set({ discarding: true });
   try {
     editor.host.journal.write(null);
     await editor.host.journal.flush();
     editor.set({ sheet: null, notice: "" });
+    // The sheet stays mounted while it slides out, and may be opened again meanwhile.
+    editor.fieldDrafts.clearOpenForms();
     editor.host.dismissKeyboard();
   } finally {
     editor.set({ discarding: false });
@@ -145,8 +159,8 @@ export async function requestSheetClose(editor: Editor): Promise<void> {
   if (busy) return;
   if (!isForm(sheet) || readonly || isBeyondSaving(editor.now)) return putAway(editor);
   await editor.run(async () => {
-    const changed = hasChanges(await readSheetNative(editor, sheet));
-    if (!changed && !editor.fieldDrafts.openFormsAreFilled()) return discardSheetDraft(editor);
+    await readSheetNative(editor, sheet);
+    if (!closingLosesInput(editor)) return discardSheetDraft(editor);
     editor.set({ notice: "修改尚未保存，请点击完成保存，或取消本次修改。" });
   });
 }

@@ -1,6 +1,6 @@
 import { type EngineDocument, normalizeStageThemeId, type StageThemeId } from "@velmora/format";
 import type { Editor, Reaction } from "../state/Editor";
-import { afterCommit, closeSheet } from "./sheet";
+import { afterLeavingSheet, closeSheet } from "./sheet";
 
 /** All of a document that a presentation is built from. */
 function stageSignatureOf(document: EngineDocument): string {
@@ -19,7 +19,7 @@ function requestStage(editor: Editor, themeId: StageThemeId, entering?: boolean)
 }
 
 export function openStagePresenter(editor: Editor, themeId: StageThemeId = "paper") {
-  return afterCommit(editor, () => {
+  return afterLeavingSheet(editor, () => {
     closeSheet(editor);
     void editor.run(async () => {
       const stageSignature = stageSignatureOf(editor.now.document);

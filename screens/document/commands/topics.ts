@@ -1,13 +1,21 @@
 import type { DocumentNode, Point } from "@velmora/format";
 import type { Editor } from "../state/Editor";
-import { type ActionsSheet, hasChanges } from "../state/editorState";
+import type { ActionsSheet } from "../state/editorState";
 import { canHaveSibling } from "../state/status";
 import { handOverEditing } from "./handOver";
 import { beginEditing, commitEditing } from "./inlineEdit";
 import { perform, performAndSelect } from "./operations";
 import { openPropertiesForNodeId } from "./properties";
 import { chooseNode } from "./selection";
-import { afterCommit, closeSheet, commitInput, commitSheet, setSheet } from "./sheet";
+import {
+  afterCommit,
+  afterLeavingSheet,
+  closeSheet,
+  closingLosesInput,
+  commitInput,
+  commitSheet,
+  setSheet,
+} from "./sheet";
 
 /** A docked inspector follows the selection. */
 export async function selectNode(editor: Editor, { id }: DocumentNode): Promise<void> {
@@ -21,14 +29,14 @@ export async function selectNode(editor: Editor, { id }: DocumentNode): Promise<
 /** Commits and closes whatever is being typed, for typing to go on in a topic. */
 async function makeWayForEditing(editor: Editor): Promise<boolean> {
   const options = { keepKeyboard: true };
-  if (!hasChanges(editor.now.sheet)) closeSheet(editor);
+  if (!closingLosesInput(editor)) closeSheet(editor);
   return (await commitSheet(editor, options)) && commitEditing(editor, options);
 }
 
 export async function editNode(editor: Editor, node: DocumentNode | undefined): Promise<void> {
-  const { readonly, locked, editing, sheet } = editor.now;
+  const { readonly, locked, editing } = editor.now;
   if (!node || readonly || locked || editing?.id === node.id) return;
-  if (editing || hasChanges(sheet)) {
+  if (editing || closingLosesInput(editor)) {
     await handOverEditing(editor, { kind: "topic", id: node.id }, async () =>
       (await makeWayForEditing(editor)) ? node.id : undefined,
     );
@@ -100,7 +108,7 @@ export async function openNodeMenu(
   scope: ActionsSheet["scope"] = "node",
 ): Promise<void> {
   if (!node || editor.now.locked) return;
-  await afterCommit(editor, () => {
+  await afterLeavingSheet(editor, () => {
     editor.set({ notice: "" });
     chooseNode(editor, node.id);
     setSheet(editor, { kind: "actions", nodeId: node.id, scope });

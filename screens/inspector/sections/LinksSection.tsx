@@ -1,4 +1,4 @@
-import type { NodeLink } from "@velmora/format";
+import type { DocumentNode, NodeLink } from "@velmora/format";
 import {
   font,
   openLink,
@@ -18,22 +18,30 @@ import { type Inspection, Section, SmallButton } from "./Section";
 const EMPTY_LINK_FORM = { address: "", title: "", topicId: "" };
 
 /** The link being typed. It outlasts a change of topic, but only its button adds it to another one. */
-export function useNewLink({ node, actions, send, fieldDrafts }: Inspection) {
+export function useNewLink({ node, document, actions, readonly, send, fieldDrafts }: Inspection) {
   const { values, set } = useForm(EMPTY_LINK_FORM);
   const link = linkFrom(values.address, values.title);
+  const typedFor = document.nodes.find(({ id }) => id === values.topicId);
+  const clear = () => set(EMPTY_LINK_FORM);
 
-  async function add(): Promise<boolean> {
+  async function addTo({ id, links = [] }: DocumentNode): Promise<boolean> {
     if (!link) return true;
-    const added = await send(actions.setNodeLinks(node.id, [...(node.links ?? []), link]));
-    if (added) set(EMPTY_LINK_FORM);
+    // After a write that failed, the topic has it already.
+    const isThere = links.some(({ href, label }) => href === link.href && label === link.label);
+    const added = await send(actions.setNodeLinks(id, isThere ? links : [...links, link]));
+    if (added) clear();
     return added;
   }
 
   const isFilled = link !== undefined;
-  useOpenForm(fieldDrafts, isFilled && values.topicId === node.id, add);
+  useOpenForm(fieldDrafts, {
+    isFilled: !readonly && isFilled && typedFor !== undefined,
+    submit: () => addTo(typedFor ?? node),
+    clear,
+  });
   const type = (typed: { address: string } | { title: string }) =>
     set({ ...typed, topicId: node.id });
-  return { ...values, type, add, isFilled };
+  return { ...values, type, add: () => addTo(node), isFilled };
 }
 
 export function LinksSection({

@@ -6,36 +6,17 @@ import { type NativeScrollEvent, ScrollView, StyleSheet } from "react-native";
 import { dialogStyles } from "../../dialogs/dialogStyles";
 import { FieldWithButton } from "../../dialogs/FieldWithButton";
 import { searchTitles } from "../../dialogs/targets";
-import { useOpenForm } from "../../dialogs/useOpenForm";
 import type { TestId } from "../testIds";
 import type { RelationsProps } from "./relationForm";
 
-export function NewRelationForm({
-  frame,
-  node,
-  document,
-  actions,
-  form,
-  testId,
-  send,
-  fieldDrafts,
-}: RelationsProps) {
-  const { search, description, sourceId } = form.values;
+export function NewRelationForm({ frame, node, document, form, testId }: RelationsProps) {
+  const { search, description } = form.values;
   // The form outlasts a change of topic, and a topic cannot be its own target.
   const targetId = form.values.targetId === node.id ? undefined : form.values.targetId;
   const candidates = useMemo(
     () => searchTitles(document.nodes, search).filter(({ id }) => id !== node.id),
     [document.nodes, node.id, search],
   );
-
-  async function connect(): Promise<boolean> {
-    if (!targetId) return true;
-    const label = description.trim() || undefined;
-    const connected = await send(actions.createRelation(node.id, targetId, label));
-    if (connected) form.set({ creating: false, targetId: undefined, description: "" });
-    return connected;
-  }
-  useOpenForm(fieldDrafts, targetId !== undefined && sourceId === node.id, connect);
 
   return (
     <Card frame={frame} style={dialogStyles.inspectorCard}>
@@ -57,13 +38,13 @@ export function NewRelationForm({
         frame={frame}
         placeholder="关系说明（如：前置依赖）"
         value={description}
-        onChangeText={(text) => form.set({ description: text })}
+        onChangeText={(text) => form.set({ description: text, sourceId: node.id })}
         button={{
           label: "连接",
           variant: "primary",
           testID: testId("jor-rel-confirm-create"),
           disabled: !targetId,
-          onPress: connect,
+          onPress: () => form.connectFrom(node.id),
         }}
       />
     </Card>

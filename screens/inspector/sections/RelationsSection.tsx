@@ -4,7 +4,6 @@ import { Card, font, Tappable } from "@velmora/ui";
 import { StyleSheet, Text, View } from "react-native";
 import { dialogStyles } from "../../dialogs/dialogStyles";
 import { FieldWithButton } from "../../dialogs/FieldWithButton";
-import { useOpenForm } from "../../dialogs/useOpenForm";
 import { NewRelationForm } from "./NewRelationForm";
 import type { RelationsProps } from "./relationForm";
 import { Section, SmallButton } from "./Section";
@@ -71,19 +70,10 @@ function OtherEnd({ frame, node, document, relation, ...host }: RelationProps) {
   );
 }
 
-function RelationControls(props: RelationProps) {
-  const { frame, actions, relation, form, testId, send, fieldDrafts } = props;
+function RelationControls({ frame, actions, relation, form, testId, send }: RelationProps) {
   const { id, label = "" } = relation;
   const { relabelling } = form.values;
   const open = relabelling?.id === id;
-
-  async function saveLabel(): Promise<boolean> {
-    const text = relabelling?.label.trim() ?? "";
-    const saved = await send(actions.setRelationLabel(id, text));
-    if (saved) form.set({ relabelling: undefined });
-    return saved;
-  }
-  useOpenForm(fieldDrafts, open && relabelling.label.trim() !== label, saveLabel);
 
   return (
     <>
@@ -106,7 +96,9 @@ function RelationControls(props: RelationProps) {
         <SmallButton
           frame={frame}
           label="标签"
-          onPress={() => form.set({ relabelling: open ? undefined : { id, label } })}
+          onPress={() =>
+            form.set({ relabelling: open ? undefined : { id, label, initial: label } })
+          }
         />
         <SmallButton
           frame={frame}
@@ -121,8 +113,8 @@ function RelationControls(props: RelationProps) {
           frame={frame}
           placeholder="关系标签…"
           value={relabelling.label}
-          onChangeText={(text) => form.set({ relabelling: { id, label: text } })}
-          button={{ label: "保存", onPress: saveLabel }}
+          onChangeText={(text) => form.set({ relabelling: { ...relabelling, label: text } })}
+          button={{ label: "保存", onPress: form.saveLabel }}
         />
       )}
     </>
