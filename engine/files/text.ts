@@ -25,7 +25,8 @@ export function decodeText(bytes: Uint8Array): string {
 
   const tolerant = new TextDecoder().decode(bytes);
   const declared = /<\?xml[^>]*encoding\s*=\s*["']([\w-]+)/.exec(tolerant.slice(0, 200))?.[1];
-  if (declared && !/^utf-?8$/i.test(declared)) return decodeAs(declared, bytes) ?? tolerant;
+  // UTF-8 was tried above, and in UTF-16 the declaration itself would not have been found.
+  if (declared && !/^utf/i.test(declared)) return decodeAs(declared, bytes) ?? tolerant;
   // Text saved on a Chinese Windows declares nothing.
   return isMostlyDecoded(tolerant) ? tolerant : (decodeAs("gb18030", bytes, true) ?? tolerant);
 }

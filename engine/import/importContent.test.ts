@@ -94,6 +94,10 @@ test.each([
     around('<?xml version="1.0" encoding="UTF-8"?><map><node TEXT="', GBK_TITLE, '"/></map>'),
   ],
   [
+    "GBK declared as UTF-16",
+    around('<?xml version="1.0" encoding="utf-16"?><map><node TEXT="', GBK_TITLE, '"/></map>'),
+  ],
+  [
     "UTF-8 declared as Latin-1",
     '<?xml version="1.0" encoding="ISO-8859-1"?><map><node TEXT="计划"/></map>',
   ],
