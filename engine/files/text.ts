@@ -6,9 +6,10 @@ function decodeAs(encoding: string, bytes: Uint8Array, fatal = false): string | 
   }
 }
 
+/** By the byte-order mark, or the zero byte beside the first character of a file that lacks one. */
 function byteOrderEncoding([first, second]: Uint8Array): string | undefined {
-  if (first === 0xff && second === 0xfe) return "utf-16le";
-  return first === 0xfe && second === 0xff ? "utf-16be" : undefined;
+  if ((first === 0xff && second === 0xfe) || (first && second === 0)) return "utf-16le";
+  return (first === 0xfe && second === 0xff) || (first === 0 && second) ? "utf-16be" : undefined;
 }
 
 /** A few stray bytes do not make a UTF-8 file another encoding. */

@@ -103,6 +103,7 @@ test.each([
   ],
   ["UTF-8 with a stray byte", around('<map><node TEXT="计划"/>', Buffer.from([0xa0]), "</map>")],
   ["UTF-16", Buffer.from("\ufeff- 计划", "utf16le")],
+  ["UTF-16 without its mark", Buffer.from("- 计划", "utf16le")],
 ])("text in %s is decoded", async (_, content) => {
   expect((await imported(file(content))).engine.outline()).toBe("计划");
 });
