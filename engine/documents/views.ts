@@ -21,6 +21,7 @@ import { stripInlineMarkdownText } from "@velmora/markdown";
 import * as v from "valibot";
 import type { DocumentContent, Sheet, Topic } from "./content";
 import type { TopicData } from "./crdt/items";
+import { markerName } from "./markerNames";
 import { toDocumentGroups } from "./portable";
 
 /** The library's preview has room for a few; a root may have thousands. */
@@ -53,7 +54,7 @@ function showExtensions(extensions: Record<string, unknown>): Partial<DocumentNo
     canvasOffset: readCanvasOffset(extensions),
     layoutOverride: readLayoutSpec(extensions[LAYOUT_EXTENSION]),
     imageLayout: valid(ImageLayoutSchema, extensions[IMAGE_EXTENSION]),
-    markers: valid(MarkersSchema, extensions[MARKERS_EXTENSION]),
+    markers: valid(MarkersSchema, extensions[MARKERS_EXTENSION])?.map(markerName),
     hasAiData: AI_EXTENSION in extensions || undefined,
     stageVisibility: stage?.visibility,
     stagePrivateNote: stage?.privateNote,

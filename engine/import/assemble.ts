@@ -16,7 +16,6 @@ import { newDocument } from "../documents/outline";
 import { checkLimit } from "../files/limits";
 import { unreadable } from "../files/refusal";
 import { cleanText } from "../files/text";
-import { markerName } from "./markerNames";
 import {
   type ImportContext,
   plainTitleOf,
@@ -82,9 +81,7 @@ function toNode(topic: SourceTopic, place: Place, children: string[]): FormatNod
     .filter(Boolean)
     .join("\n\n");
   const extensions = {
-    ...(topic.markers.length > 0 && {
-      [MARKERS_EXTENSION]: topic.markers.map((marker) => markerName(tidy(marker))),
-    }),
+    ...(topic.markers.length > 0 && { [MARKERS_EXTENSION]: topic.markers.map(tidy) }),
     ...(topic.layout && place.parentId && { [LAYOUT_EXTENSION]: topic.layout }),
   };
   return {

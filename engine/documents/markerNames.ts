@@ -1,4 +1,6 @@
-// A marker is shown as text, but other programs write names of their own: "task-3quar", "emoji-26D4".
+// Imported markers are stored under the names that other programs give them, such as "task-3quar" or
+// "emoji-26D4", and shown in words.
+import { cleanText } from "../files/text";
 
 const COLORS = new Map([
   ["red", "红"],
@@ -104,7 +106,10 @@ export function markerName(id: string): string {
   const [, priority] = /^(?:priority|full)-(\d)$/.exec(id) ?? [];
   if (priority) return `优先级 ${priority}`;
   const [, codes] = /^emoji-([\dA-F]{2,5}(?:-[\dA-F]{2,5})*)$/.exec(id) ?? [];
-  if (codes) return String.fromCodePoint(...codes.split("-").map((code) => parseInt(code, 16)));
+  if (codes) {
+    const points = codes.split("-").map((code) => parseInt(code, 16));
+    return cleanText(String.fromCodePoint(...points)) || id;
+  }
 
   const [, kind = "", shade = ""] = /^((?:half-)?[a-z]+)-(.+)$/.exec(id) ?? [];
   const [thing, color] = [COLORED.get(kind), COLORS.get(shade)];
