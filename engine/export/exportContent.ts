@@ -97,7 +97,7 @@ function writeImage(job: Job) {
 function writePages(job: Job) {
   const pages = drawSheets(job);
   if (pages.some((page) => pageScale(page) < LEGIBLE_PAGE_SCALE)) {
-    job.omissions.push("脑图很大，页面已整体缩小，文字可能放大后仍难以辨认；建议按分支导出。");
+    job.omissions.push("脑图很大，页面已整体缩小，文字放大后可能仍难以辨认；建议按分支导出。");
   }
   return writePdf(pages, job.document.title, unpackFont(job.request.fontGzBase64));
 }
