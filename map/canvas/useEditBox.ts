@@ -3,23 +3,23 @@ import { MAP_LAYOUT } from "@velmora/tokens";
 import { useCallback, useMemo, useState } from "react";
 import type { InlineEdit } from "../documentViewInputs";
 
+const { nodeHeight, padding } = MAP_LAYOUT;
+
 /** The room that the edited topic needs for what has been typed. */
 export function useEditBox(editing: InlineEdit | null, viewHeight: number) {
   const editingId = editing?.id;
   const width = editing ? widthForField(editing.text) : 0;
-  const [held, setContent] = useState({ editingId, width, height: 0 });
-  let content = held.editingId === editingId ? held : { editingId, width, height: 0 };
+  const [held, setContent] = useState({ editingId, width, height: nodeHeight });
+  let content = held.editingId === editingId ? held : { editingId, width, height: nodeHeight };
   // Within one edit the box never narrows again, which would only cost another layout.
   if (width > content.width) content = { ...content, width };
   if (content !== held) setContent(content);
-  const onHeight = useCallback(
-    (height: number) => setContent((last) => (last.height === height ? last : { ...last, height })),
-    [],
-  );
+  const onHeight = useCallback((contentHeight: number) => {
+    const height = Math.max(nodeHeight, contentHeight + 2 * TOPIC_INSET.vertical);
+    setContent((last) => (last.height === height ? last : { ...last, height }));
+  }, []);
 
-  const { nodeHeight, padding } = MAP_LAYOUT;
-  const wanted = content.height + 2 * TOPIC_INSET.vertical;
-  const height = Math.max(nodeHeight, Math.min(wanted, viewHeight - 2 * padding));
+  const height = Math.max(nodeHeight, Math.min(content.height, viewHeight - 2 * padding));
   const field = useMemo(
     () => (editingId ? { id: editingId, width: content.width, height } : undefined),
     [editingId, content.width, height],

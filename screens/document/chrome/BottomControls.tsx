@@ -5,6 +5,7 @@ import {
   KeyboardEditingBar,
   touches,
   useLatched,
+  useShownAfterPaint,
 } from "@velmora/ui";
 import type { ComponentProps } from "react";
 import { StyleSheet, View } from "react-native";
@@ -51,11 +52,18 @@ function EditingBar({ now, handlers: { header, bars }, frame }: EditorProps) {
   );
 }
 
-/** It leaves as it was last seen. */
+/** It comes after the edit that brings it has been painted, and leaves as it was last seen. */
 function Bar({ children, ...presence }: ComponentProps<typeof AnimatedChromePresence>) {
-  const content = useLatched(presence.visible ? children : null);
+  const visible = useShownAfterPaint(presence.visible);
+  const content = useLatched(visible ? children : null);
   return (
-    <AnimatedChromePresence {...presence} lasting offsetY={8} pointerEvents="box-none">
+    <AnimatedChromePresence
+      {...presence}
+      visible={visible}
+      lasting
+      offsetY={8}
+      pointerEvents="box-none"
+    >
       {content}
     </AnimatedChromePresence>
   );

@@ -1,5 +1,6 @@
 import { memo, type ReactNode, useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
+import { useShownAfterPaint } from "./afterPaint";
 
 /** Longer than anything takes to leave. Until it has, its fields may still save what they hold. */
 const LEAVING_MS = 500;
@@ -26,11 +27,15 @@ export function Frozen({ when = false, children }: FrozenProps) {
   return <Content when={when && hasLeft}>{children}</Content>;
 }
 
-/** For what steps aside for a moment at a time: it stays mounted, so that its return costs little. */
-export function Aside({ when, children }: FrozenProps) {
+/**
+ * For what steps aside for a moment at a time. It stays mounted, so that its return costs little, and
+ * returns only after the edit that brings it back has been painted.
+ */
+export function Aside({ when = false, children }: FrozenProps) {
+  const present = useShownAfterPaint(!when);
   return (
-    <View style={when ? own.aside : own.present}>
-      <Content when={when}>{children}</Content>
+    <View style={present ? own.present : own.aside}>
+      <Content when={!present}>{children}</Content>
     </View>
   );
 }

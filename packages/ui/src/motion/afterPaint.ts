@@ -27,13 +27,17 @@ export function useSettled<T>(value: T): T {
   return settled;
 }
 
-/** Goes at once, and comes only after the frame in which it was asked for. */
-export function ShownAfterPaint({ when, children }: { when: boolean; children: ReactNode }) {
-  const [shown, setShown] = useState(when);
-  if (shown && !when) setShown(false);
+/** Turns false with `wanted`, and true again only after the frame in which `wanted` did. */
+export function useShownAfterPaint(wanted: boolean): boolean {
+  const [shown, setShown] = useState(wanted);
+  if (shown && !wanted) setShown(false);
   useEffect(
-    () => (when && !shown ? updateAfterPaint(() => setShown(true)) : undefined),
-    [when, shown],
+    () => (wanted && !shown ? updateAfterPaint(() => setShown(true)) : undefined),
+    [wanted, shown],
   );
-  return shown && when ? children : null;
+  return shown && wanted;
+}
+
+export function ShownAfterPaint({ when, children }: { when: boolean; children: ReactNode }) {
+  return useShownAfterPaint(when) ? children : null;
 }
