@@ -3,7 +3,8 @@ import { MAP_LAYOUT } from "@velmora/tokens";
 import { useCallback, useMemo, useState } from "react";
 import type { InlineEdit } from "../documentViewInputs";
 
-const { nodeHeight, padding } = MAP_LAYOUT;
+const { padding } = MAP_LAYOUT;
+const nodeHeight: number = MAP_LAYOUT.nodeHeight;
 
 /** The room that the edited topic needs for what has been typed. */
 export function useEditBox(editing: InlineEdit | null, viewHeight: number) {

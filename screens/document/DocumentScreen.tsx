@@ -11,8 +11,8 @@ import {
   useKeyboardInset,
   useLayoutMetrics,
 } from "@velmora/ui";
-import { memo, useCallback, useEffect, useLayoutEffect } from "react";
-import { StatusBar, View } from "react-native";
+import { memo, useCallback, useEffect, useLayoutEffect, useSyncExternalStore } from "react";
+import { StatusBar, View, type ViewProps } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { BottomControls } from "./chrome/BottomControls";
 import { resolveChromeLayout } from "./chrome/layout";
@@ -23,7 +23,7 @@ import { DocumentView } from "./DocumentView";
 import { DockedInspector } from "./sheets/DockedInspector";
 import { EditorOverlays } from "./sheets/EditorOverlays";
 import { EditorSheetHost } from "./sheets/EditorSheetHost";
-import type { LiveModel } from "./state/Editor";
+import type { Editor, LiveModel } from "./state/Editor";
 import type { EditorSnapshot } from "./state/snapshot";
 import { isSafeToLeave, openDialogsOf } from "./state/status";
 import { TypeAheadField } from "./TypeAheadField";
@@ -61,6 +61,12 @@ function canvasBackgroundOf(
   const tokens =
     viewState.view === "map" ? themeTokensOf(document.theme, model.mapThemes) : undefined;
   return readThemeColor(tokens, "canvas.background") ?? frame.colors.canvas;
+}
+
+/** During a step no control takes a press. The controls themselves show it only of a long one. */
+function Screen({ editor, ...view }: ViewProps & { editor: Editor }) {
+  const busy = useSyncExternalStore(editor.subscribe, () => editor.now.busy);
+  return <View testID="jor-editor" aria-disabled={busy} {...view} />;
 }
 
 /** The editor follows the model by itself, so the redraws of the route around it stop here. */
@@ -105,8 +111,8 @@ export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreen
   const chrome = { ...screen, frame: frameFor(canvasDark ? palette.dark : palette.light) };
 
   return (
-    <View
-      testID="jor-editor"
+    <Screen
+      editor={editor}
       style={[
         frame.styles.flex,
         { backgroundColor: canvasBackground, paddingBottom: keyboardInset },
@@ -128,6 +134,6 @@ export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreen
       <Frozen when={openDialogsOf(now) === 0}>
         <EditorOverlays {...screen} />
       </Frozen>
-    </View>
+    </Screen>
   );
 });

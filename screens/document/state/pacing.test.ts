@@ -3,7 +3,7 @@ import { editSeedMap } from "@/tests/support/editor";
 import { createGate } from "@/tests/support/gate";
 import { createPacedSnapshots } from "./pacing";
 
-test("a task is drawn where it pauses and where it ends, and typing during it at once", async () => {
+test("a task is drawn once it takes long and where it ends, and typing during it at once", async () => {
   const { editor } = await editSeedMap();
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
@@ -22,13 +22,14 @@ test("a task is drawn where it pauses and where it ends, and typing during it at
     await Promise.resolve();
     editor.set({ notice: "done" });
   });
+  vi.advanceTimersByTime(20);
   expect(drawn).toEqual([]);
-  vi.advanceTimersByTime(0);
+  vi.advanceTimersByTime(50);
   editor.set({ findQuery: "a" });
   expect(drawn).toEqual(["busy asked", "busy asked a"]);
 
   reply.open();
   await task;
-  vi.advanceTimersByTime(0);
+  vi.advanceTimersByTime(50);
   expect(drawn.slice(2)).toEqual(["idle done a"]);
 });

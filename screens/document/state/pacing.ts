@@ -3,6 +3,8 @@ import type { Editor } from "./Editor";
 import type { EditorSnapshot } from "./snapshot";
 import { mayNeedKeys } from "./status";
 
+const UNNOTICED_MS = 50;
+
 /** What a field shows never waits, or the field would lose its caret. */
 function canWait(shown: EditorSnapshot, now: EditorSnapshot): boolean {
   if (now.editing && now.editing.text !== shown.editing?.text) return false;
@@ -19,13 +21,9 @@ function looksTheSame(shown: EditorSnapshot, now: EditorSnapshot): boolean {
   return keys.every(isDrawnAlike) && mayNeedKeys(now) === mayNeedKeys(shown);
 }
 
-/** React draws once the code that told of it has run, and by then the request is on its way. */
-const startsRequest = (shown: EditorSnapshot, now: EditorSnapshot) =>
-  now.model.busy && !shown.model.busy;
-
 /**
- * The editor's snapshots as the screen draws them: of a task only where it sends a request or pauses,
- * and its end. So the waiting is drawn while the engine works, and the steps that follow the reply as one.
+ * The editor's snapshots as the screen draws them. Most steps are over before anybody could see them
+ * wait, so the waiting is drawn only of those that take long, and what follows the reply as one.
  */
 export function createPacedSnapshots(
   editor: Editor,
@@ -48,7 +46,7 @@ export function createPacedSnapshots(
       const unsubscribe = editor.subscribe(() => {
         const { now } = editor;
         if (looksTheSame(shown, now)) return;
-        if (canWait(shown, now) && !startsRequest(shown, now)) timer ??= setTimeout(tell);
+        if (canWait(shown, now)) timer ??= setTimeout(tell, UNNOTICED_MS);
         else tell();
       });
       return () => {
