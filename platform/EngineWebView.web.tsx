@@ -2,35 +2,39 @@ import { useEffectEvent, useImperativeHandle, useLayoutEffect, useMemo, useRef }
 import type { EngineWebViewProps } from "./EngineWebView";
 
 // Stands in for the two things a web view gives its page: the message channel, and running the
-// host's scripts. The page's policy allows inline script elements but no eval.
-const WEB_VIEW_SHIM = `<script>
-window.ReactNativeWebView = { postMessage: (text) => parent.postMessage(text, "*") };
-addEventListener("message", ({ source, data }) => {
-  if (source !== parent) return;
-  const script = document.createElement("script");
-  script.textContent = data;
-  document.head.appendChild(script).remove();
-});
-</script>`;
+// host's scripts. The page's policy allows inline script elements but no eval. Megabytes cross to
+// another process several times faster through a port than from window to window.
+const WEB_VIEW_SHIM = `<script>{
+  const { port1: host, port2: page } = new MessageChannel();
+  window.ReactNativeWebView = { postMessage: (text) => host.postMessage(text) };
+  host.onmessage = ({ data }) => {
+    const script = document.createElement("script");
+    script.textContent = data;
+    document.head.appendChild(script).remove();
+  };
+  addEventListener("load", () => parent.postMessage("loaded", "*", [page]));
+}</script>`;
 
 export function EngineWebView({ ref, html, onMessage, onLoadEnd }: EngineWebViewProps) {
   const frame = useRef<HTMLIFrameElement>(null);
+  const port = useRef<MessagePort>(undefined);
   const page = useMemo(() => html.replace("</head>", `${WEB_VIEW_SHIM}</head>`), [html]);
 
-  // A sandboxed frame has an opaque origin, which only "*" addresses; each side checks the sender.
   useImperativeHandle(
     ref,
-    () => ({
-      injectJavaScript: (script) => frame.current?.contentWindow?.postMessage(script, "*"),
-    }),
+    () => ({ injectJavaScript: (script) => port.current?.postMessage(script) }),
     [],
   );
 
-  const receive = useEffectEvent(({ source, data }: MessageEvent<unknown>) => {
-    if (source === frame.current?.contentWindow && typeof data === "string") onMessage(data);
+  const receive = useEffectEvent(onMessage);
+  const connect = useEffectEvent(({ source, ports }: MessageEvent<unknown>) => {
+    if (source !== frame.current?.contentWindow || !ports[0]) return;
+    port.current = ports[0];
+    port.current.onmessage = ({ data }: MessageEvent<string>) => receive(data);
+    onLoadEnd();
   });
   useLayoutEffect(() => {
-    const listener = (event: MessageEvent<unknown>) => receive(event);
+    const listener = (event: MessageEvent<unknown>) => connect(event);
     addEventListener("message", listener);
     return () => removeEventListener("message", listener);
   }, []);
@@ -41,7 +45,6 @@ export function EngineWebView({ ref, html, onMessage, onLoadEnd }: EngineWebView
       title="文档引擎"
       sandbox="allow-scripts"
       srcDoc={page}
-      onLoad={onLoadEnd}
       tabIndex={-1}
       width={1}
       height={1}
