@@ -12,6 +12,12 @@ const escapeUnit = (unit: string) =>
 // Put together anew, since what `replace` makes of a wide text stays wide in memory.
 const quote = (text: string) => JSON.stringify(text).split("").map(escapeUnit).join("");
 
+/** Base64 needs no escapes. Hermes is slow with a pattern, and a browser with decoding. */
+const isPlainBase64 = (text: string) =>
+  "HermesInternal" in globalThis
+    ? plainBase64ToBinary(text) !== undefined
+    : !/[^A-Za-z0-9+/=]/.test(text);
+
 // Unlike `join`, this does not copy the megabytes at every level.
 const listed = (parts: string[]) =>
   parts.reduce((all, part) => (all ? `${all},${part}` : part), "");
@@ -22,8 +28,7 @@ const listed = (parts: string[]) =>
  */
 export function narrowJson(value: unknown, depth = 0): string {
   if (typeof value === "string" && value.length <= MAX_ESCAPED_CHARS) return quote(value);
-  // Base64 needs no escapes, and to decode it is much quicker than to have it searched for any.
-  if (typeof value === "string" && plainBase64ToBinary(value)) return `"${value}"`;
+  if (typeof value === "string" && isPlainBase64(value)) return `"${value}"`;
   if (depth < MAX_ESCAPED_DEPTH) {
     if (Array.isArray(value) && value.length <= MAX_ESCAPED_ITEMS) {
       return `[${listed(Array.from(value, (item) => narrowJson(item ?? null, depth + 1)))}]`;
