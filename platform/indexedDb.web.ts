@@ -31,6 +31,9 @@ export function openObjectStore(databaseName: string) {
       try {
         const request = work(transaction.objectStore(STORE));
         transaction.oncomplete = () => resolve(request?.result);
+        // Else a write waits until this thread, busy drawing, has heard of each request. A read must
+        // not be cut short so: a large value arrives after its transaction.
+        if (mode === "readwrite") transaction.commit();
       } catch (error) {
         reject(error);
         transaction.abort();
