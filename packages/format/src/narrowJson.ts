@@ -1,4 +1,3 @@
-import { plainBase64ToBinary } from "./codecs";
 import { isRecord } from "./guards";
 
 /** What is longer or lies deeper is written as it is: escaping it would cost more than it saves. */
@@ -12,11 +11,8 @@ const escapeUnit = (unit: string) =>
 // Put together anew, since what `replace` makes of a wide text stays wide in memory.
 const quote = (text: string) => JSON.stringify(text).split("").map(escapeUnit).join("");
 
-/** Base64 needs no escapes. Hermes is slow with a pattern, and a browser with decoding. */
-const isPlainBase64 = (text: string) =>
-  "HermesInternal" in globalThis
-    ? plainBase64ToBinary(text) !== undefined
-    : !/[^A-Za-z0-9+/=]/.test(text);
+/** Needs no escapes. Tied to the start, because Hermes else tries the pattern at every character. */
+const BASE64 = /^[A-Za-z0-9+/=]*$/;
 
 // Unlike `join`, this does not copy the megabytes at every level.
 const listed = (parts: string[]) =>
@@ -28,7 +24,7 @@ const listed = (parts: string[]) =>
  */
 export function narrowJson(value: unknown, depth = 0): string {
   if (typeof value === "string" && value.length <= MAX_ESCAPED_CHARS) return quote(value);
-  if (typeof value === "string" && isPlainBase64(value)) return `"${value}"`;
+  if (typeof value === "string" && BASE64.test(value)) return `"${value}"`;
   if (depth < MAX_ESCAPED_DEPTH) {
     if (Array.isArray(value) && value.length <= MAX_ESCAPED_ITEMS) {
       return `[${listed(Array.from(value, (item) => narrowJson(item ?? null, depth + 1)))}]`;
