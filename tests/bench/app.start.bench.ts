@@ -21,8 +21,10 @@ const WATCH_START = `if (window === top) {
     frameAt = performance.now();
     observer.disconnect();
   }).observe(document, { childList: true, subtree: true });
-  // The engine's first message says that it is ready.
-  addEventListener("message", ({ timeStamp }) => (window.engineMs = timeStamp - frameAt), { once: true });
+  // The engine's page first hands over its port. What comes through it first says that it is ready.
+  const note = ({ timeStamp }) => (window.engineMs = timeStamp - frameAt);
+  const listen = ({ ports }) => ports[0].addEventListener("message", note, { once: true });
+  addEventListener("message", listen, { once: true });
 }`;
 
 async function coldStart(device: Awaited<ReturnType<typeof deviceWith>>) {
