@@ -58,6 +58,20 @@ export function covers(outer: CullWindow, inner: CullWindow): boolean {
   );
 }
 
+export function overlap(a: CullWindow, b: CullWindow): boolean {
+  return a.minX < b.maxX && b.minX < a.maxX && a.minY < b.maxY && b.minY < a.maxY;
+}
+
+/** The smallest window that holds both. */
+export function joined(a: CullWindow, b: CullWindow): CullWindow {
+  return {
+    minX: Math.min(a.minX, b.minX),
+    minY: Math.min(a.minY, b.minY),
+    maxX: Math.max(a.maxX, b.maxX),
+    maxY: Math.max(a.maxY, b.maxY),
+  };
+}
+
 function stillCovers(held: CullWindow, pose: ViewportPose, geometry: ViewportGeometry): boolean {
   "worklet";
   const canvas = { minX: 0, minY: 0, maxX: geometry.contentWidth, maxY: geometry.contentHeight };
