@@ -116,11 +116,12 @@ test.describe("docked beside the map", () => {
     await expect(topic(page, "目标")).toContainText("example.com");
     await expect(topic(page, "计划")).not.toContainText("example.com");
 
-    await inspect(page, "计划");
+    // Not the same topic again, which so soon would be a double tap.
+    await inspect(page, "风险");
     await expect(page.getByTestId("jor-node-link-href")).toHaveValue("");
     await page.getByTestId("jor-node-link-href").fill("example.com/b");
     await press(page, "jor-node-more", "jor-sheet-cancel");
-    await expect(topic(page, "计划")).toContainText("example.com");
+    await expect(topic(page, "风险")).toContainText("example.com");
   });
 
   test("style, relations and groups show on the map at once", async ({ page }) => {
