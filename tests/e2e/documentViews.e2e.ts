@@ -199,12 +199,14 @@ test.describe("map", () => {
     const title = "MMMMMMMMMMWWWWWWWWWW ".repeat(3);
     const tall = manyTopics(200).map((node) => ({ ...node, title }));
     await openStoredMap(page, tall);
+    await press(page, "jor-locate-node");
+    await topic(page, "n0").tap({ trial: true });
     await press(page, "jor-zoom-reset");
-    await topic(page, "n159").tap({ trial: true });
-    const before = await topOf(page, "n159");
+    await topic(page, "n0").tap({ trial: true });
+    const before = await topOf(page, "n0");
     await press(page, "jor-view-outline", "jor-view-map");
-    await topic(page, "n159").tap({ trial: true });
-    expect(await topOf(page, "n159")).toBeCloseTo(before, 0);
+    await topic(page, "n0").tap({ trial: true });
+    expect(await topOf(page, "n0")).toBeCloseTo(before, 0);
   });
 
   test("of 10,000 topics it draws those in view, wherever the camera goes", async ({ page }) => {
