@@ -15,6 +15,8 @@ export function TextField({
   onEndEditing,
   onComposingChange,
   selectTextOnFocus,
+  waiting = false,
+  editable = true,
   ...props
 }: TextFieldProps) {
   // Writing a value into the field aborts a composition. So composed text stays as it is until the
@@ -70,6 +72,7 @@ export function TextField({
     >
       <TextInput
         {...props}
+        editable={editable && !waiting}
         value={value === undefined ? undefined : (composed ?? value)}
         onChangeText={change}
       />

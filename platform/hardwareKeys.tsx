@@ -1,4 +1,4 @@
-import { type ComponentRef, createRef, type ReactNode } from "react";
+import type { ComponentRef, ReactNode } from "react";
 import { type KeyDownEvent, StyleSheet, View } from "react-native";
 
 export interface KeyPress {
@@ -16,7 +16,7 @@ export interface KeyPress {
 export type KeyHandler = (press: KeyPress) => boolean;
 
 const handlers = new Set<KeyHandler>();
-const focusHolder = createRef<ComponentRef<typeof View>>();
+let focusHolder: ComponentRef<typeof View> | null = null;
 
 export function subscribeHardwareKeys(handler: KeyHandler): () => void {
   handlers.add(handler);
@@ -27,7 +27,15 @@ export function subscribeHardwareKeys(handler: KeyHandler): () => void {
 
 /** Keys go to the focused view. This takes them from a field that has closed, or from a button. */
 export function claimHardwareKeys(): void {
-  focusHolder.current?.focus();
+  focusHolder?.focus();
+}
+
+/** When Android makes the activity anew, the next surface may appear before the last one goes. */
+function holdFocus(view: ComponentRef<typeof View>) {
+  focusHolder = view;
+  return () => {
+    if (focusHolder === view) focusHolder = null;
+  };
 }
 
 /** Android does not mark a repeat: it reports the same key again, with no release in between. */
@@ -56,7 +64,7 @@ export function KeySurface({ children }: { children: ReactNode }) {
       onKeyUpCapture={noteRelease}
       style={styles.fill}
     >
-      <View ref={focusHolder} focusable importantForAccessibility="no" style={styles.holder} />
+      <View ref={holdFocus} focusable importantForAccessibility="no" style={styles.holder} />
       {children}
     </View>
   );

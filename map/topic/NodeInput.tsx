@@ -29,7 +29,7 @@ export function NodeInput(props: NodeInputProps) {
       // What was typed ahead of the field, or recovered, is to be continued and not replaced.
       selectTextOnFocus={editing.text === editing.initial}
       multiline
-      readOnly={props.busy}
+      waiting={props.busy}
       placeholder="写下一个想法"
       placeholderTextColor={frame.colors.textSecondary}
       {...caretLook(frame.colors.brand)}

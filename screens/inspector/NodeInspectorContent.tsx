@@ -55,7 +55,8 @@ export const NodeInspectorContent = memo(function NodeInspectorContent(
           aria-label="节点标题"
           placeholder="输入节点标题…"
           value={props.draft.title}
-          editable={!props.busy && !props.readonly}
+          editable={!props.readonly}
+          waiting={props.busy}
           onChangeText={props.onChangeTitle}
           style={[look.style, frame.styles.noteTitle, compact && own.compactTitle]}
         />

@@ -169,7 +169,7 @@ function NoteEditor(props: DraftInputs) {
         placeholder={PLACEHOLDERS[noteFormat]}
         value={draft.note}
         selection={caret}
-        editable={!props.busy}
+        waiting={props.busy}
         onChangeText={(note) => {
           setInsertion(undefined);
           props.onChangeNote(note);

@@ -64,7 +64,7 @@ export function StageOutlineImportSheet({
           theme={theme}
           testID="jor-stage-import-title"
           placeholder="路线名称（可选，如「路演精简版」）"
-          editable={!busy}
+          waiting={busy}
           value={name}
           onChangeText={setName}
         />
@@ -75,7 +75,7 @@ export function StageOutlineImportSheet({
           testID="jor-stage-import-text"
           aria-label="演说大纲"
           placeholder={EXAMPLE}
-          editable={!busy}
+          waiting={busy}
           value={outline}
           onChangeText={setOutline}
         />

@@ -1,3 +1,4 @@
+import { TextField } from "@velmora/platform/TextField";
 import {
   Chip,
   ChipRow,
@@ -10,7 +11,7 @@ import {
   touches,
   UiIcon,
 } from "@velmora/ui";
-import { StyleSheet, Text, TextInput, View } from "react-native";
+import { StyleSheet, Text, View } from "react-native";
 import { closeFind, findCounter, openCrossSheetHit, stepFindMatch } from "../commands/find";
 import type { EditorProps } from "../editorProps";
 
@@ -39,7 +40,7 @@ export function FindBar({ editor, now, layout, frame }: EditorProps) {
     <View style={[styles.column, layout.wide && styles.wide, touches["box-none"]]}>
       <View testID="jor-find-bar" style={styles.bar}>
         <UiIcon name="search" size={17} color={colors.textSecondary} />
-        <TextInput
+        <TextField
           // A bar that reopens while it slides out takes the focus again.
           key={String(layout.shown.findBar)}
           autoFocus={layout.shown.findBar}

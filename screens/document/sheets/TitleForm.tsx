@@ -40,7 +40,8 @@ export function TitleForm({ sheet, ...props }: EditorProps & { sheet: TitleSheet
           testID="jor-document-title-input"
           aria-label="文档名称"
           autoFocus
-          editable={!disabled && !now.readonly}
+          editable={now.sheet?.kind === "title" && !now.readonly}
+          waiting={now.busy}
           returnKeyType="done"
           clearButtonMode="while-editing"
           value={sheet.title}

@@ -1,6 +1,7 @@
+import { TextField, type TextFieldInstance } from "@velmora/platform/TextField";
 import { fieldLook, IconButton, UiIcon } from "@velmora/ui";
-import { type ComponentRef, useRef, useState } from "react";
-import { type StyleProp, StyleSheet, TextInput, View, type ViewStyle } from "react-native";
+import { useRef, useState } from "react";
+import { type StyleProp, StyleSheet, View, type ViewStyle } from "react-native";
 import type { LibraryProps } from "../state/useLibrary";
 
 const PROMPT = "搜索文档标题、本机节点与备注";
@@ -8,7 +9,7 @@ const PROMPT = "搜索文档标题、本机节点与备注";
 export function SearchBar({ library, style }: LibraryProps & { style?: StyleProp<ViewStyle> }) {
   const { frame, state, store, controlsDisabled } = library;
   const { colors, styles } = frame;
-  const searchInputRef = useRef<ComponentRef<typeof TextInput>>(null);
+  const searchInputRef = useRef<TextFieldInstance>(null);
   const [focused, setFocused] = useState(false);
 
   function clear() {
@@ -21,7 +22,7 @@ export function SearchBar({ library, style }: LibraryProps & { style?: StyleProp
       <View style={styles.searchGlyph}>
         <UiIcon name="search" size={18} color={colors.textSecondary} />
       </View>
-      <TextInput
+      <TextField
         {...fieldLook(frame)}
         ref={searchInputRef}
         aria-label={PROMPT}
@@ -31,7 +32,7 @@ export function SearchBar({ library, style }: LibraryProps & { style?: StyleProp
         onChangeText={store.setSearchQuery}
         onFocus={() => setFocused(true)}
         onBlur={() => setFocused(false)}
-        editable={!controlsDisabled}
+        waiting={controlsDisabled}
         returnKeyType="search"
         autoCorrect={false}
         clearButtonMode="never"

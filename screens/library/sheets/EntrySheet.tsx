@@ -204,7 +204,8 @@ export function EntrySheet({ library, model, reducedMotion }: EntrySheetProps) {
               testID="jor-library-rename-input"
               value={sheet.title}
               onChangeText={store.setEntrySheetText}
-              editable={!disabled}
+              editable={visible}
+              waiting={library.controlsDisabled}
               autoFocus
               selectTextOnFocus
               returnKeyType="done"

@@ -149,7 +149,8 @@ export function PanelInput({
     <StageInput
       {...props}
       theme={panel.theme}
-      editable={!panel.readonly && !panel.busy}
+      editable={!panel.readonly}
+      waiting={panel.busy}
       onFocus={() => {
         focused.current = true;
         panel.onFocusEditorInput();

@@ -1,5 +1,6 @@
-import { type ComponentProps, useState } from "react";
-import { StyleSheet, TextInput, View } from "react-native";
+import { TextField as PlainField, type TextFieldProps } from "@velmora/platform/TextField";
+import { useState } from "react";
+import { StyleSheet, View } from "react-native";
 import { sheetStyles } from "../sheet/sheetStyles";
 import { type PresentationFrame, perPalette } from "../theme/frame";
 import { SectionLabel } from "./sections";
@@ -35,18 +36,18 @@ export function fieldLook({ colors }: PresentationFrame, multiline = false) {
 /** For fields that take an address or a file name. */
 export const VERBATIM = { autoCapitalize: "none", autoCorrect: false, spellCheck: false } as const;
 
-interface TextFieldProps extends ComponentProps<typeof TextInput> {
+interface FormFieldProps extends TextFieldProps {
   frame: PresentationFrame;
   /** Shown above the field. Without one, the placeholder names it to accessibility services. */
   label?: string;
 }
 
-export function TextField({ frame, label, style, onFocus, onBlur, ...props }: TextFieldProps) {
+export function TextField({ frame, label, style, onFocus, onBlur, ...props }: FormFieldProps) {
   const [focused, setFocused] = useState(false);
   const styles = fieldStyles(frame.colors);
   const look = fieldLook(frame, props.multiline);
   const input = (
-    <TextInput
+    <PlainField
       aria-label={props.accessibilityLabel ?? label ?? props.placeholder}
       {...look}
       {...props}
