@@ -1,6 +1,11 @@
-import { expect, test } from "@jest/globals";
+import { expect, jest, test } from "@jest/globals";
 import { fireEvent, render, screen } from "@testing-library/react-native";
-import { type KeyPress, KeySurface, subscribeHardwareKeys } from "@velmora/platform/hardwareKeys";
+import {
+  claimHardwareKeys,
+  type KeyPress,
+  KeySurface,
+  subscribeHardwareKeys,
+} from "@velmora/platform/hardwareKeys";
 import { View } from "react-native";
 
 test("a key that stays down repeats, and one that is pressed again does not", async () => {
@@ -17,4 +22,13 @@ test("a key that stays down repeats, and one that is pressed again does not", as
   }
   unsubscribe();
   expect(presses.map(({ repeat }) => repeat)).toEqual([false, true, false]);
+});
+
+test("a surface that appeared before the last one went takes the keys", async () => {
+  const focus = jest.spyOn(View.prototype, "focus");
+  const last = await render(<KeySurface>{null}</KeySurface>);
+  await render(<KeySurface>{null}</KeySurface>);
+  await last.unmount();
+  claimHardwareKeys();
+  expect(focus).toHaveBeenCalledTimes(1);
 });
