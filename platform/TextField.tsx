@@ -1,11 +1,12 @@
-import { type ComponentRef, type Ref, useLayoutEffect, useState } from "react";
+import { type ComponentRef, type Ref, useEffect, useState } from "react";
 import { TextInput, type TextInputProps } from "react-native";
+import { useTypedText } from "./typedText";
 
 export type TextFieldInstance = ComponentRef<typeof TextInput>;
 
 export interface TextFieldProps extends Omit<TextInputProps, "onEndEditing" | "ref"> {
   ref?: Ref<TextFieldInstance>;
-  /** Cannot be entered while an operation runs. On Android, who is typing already may go on. */
+  /** Cannot be entered while an operation runs. On Android, whoever is typing already may go on. */
   waiting?: boolean;
   /** Follows the blur, with the text that the user sees. */
   onEndEditing?(event: { nativeEvent: { text: string } }): void;
@@ -16,33 +17,20 @@ export interface TextFieldProps extends Omit<TextInputProps, "onEndEditing" | "r
 /** React Native does not report compositions. Unfinished pinyin, zhuyin or English ends in a letter. */
 const OPEN_WORD = /[a-zA-Z'\u3105-\u312f]$/;
 
-/**
- * React Native writes `value` over whatever was typed if it is another text in the very next commit.
- * That moves the caret and ends a composition. But what an overlay shows comes one or more commits
- * later, so the field goes on with the typed text until its owner has answered.
- */
-function useTypedText(value: string | undefined) {
-  const [typed, setTyped] = useState<{ text: string; over: string }>();
-  const unanswered = typed?.over === value ? typed : undefined;
-  if (typed && !unanswered) setTyped(undefined);
+/** Leaving one field may start an operation, and the next field hears of its focus only after that. */
+const FOCUS_ARRIVES_MS = 50;
 
-  useLayoutEffect(() => {
-    if (!unanswered) return;
-    // Runs after every commit that follows from the change. An owner who still has the old text by
-    // then has refused the new one.
-    let mayAnswer = true;
-    void Promise.resolve().then(() => mayAnswer && setTyped(undefined));
+function useLasting(waiting: boolean): boolean {
+  const [lasting, setLasting] = useState(false);
+  useEffect(() => {
+    if (!waiting) return;
+    const timer = setTimeout(() => setLasting(true), FOCUS_ARRIVES_MS);
     return () => {
-      mayAnswer = false;
+      clearTimeout(timer);
+      setLasting(false);
     };
-  }, [unanswered]);
-
-  return {
-    shown: unanswered?.text ?? value,
-    noteTyped(text: string) {
-      if (value !== undefined) setTyped({ text, over: value });
-    },
-  };
+  }, [waiting]);
+  return waiting && lasting;
 }
 
 export function TextField({
@@ -60,12 +48,13 @@ export function TextField({
   // While a field has the focus, disabling it would hide the keyboard for good, and allowing it to
   // select its text would do so at the next layout.
   const [focused, setFocused] = useState(false);
+  const closed = useLasting(waiting) && !focused;
 
   return (
     <TextInput
       {...props}
       value={shown}
-      editable={editable && (focused || !waiting)}
+      editable={editable && !closed}
       selectTextOnFocus={selectTextOnFocus && !focused}
       onChangeText={(text) => {
         noteTyped(text);

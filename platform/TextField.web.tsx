@@ -1,6 +1,7 @@
-import { type FocusEvent, useLayoutEffect, useRef, useState } from "react";
+import { type FocusEvent, useRef, useState } from "react";
 import { TextInput } from "react-native";
 import type { TextFieldProps } from "./TextField";
+import { useTypedText } from "./typedText";
 
 const NO_BOX = { display: "contents" };
 
@@ -19,20 +20,8 @@ export function TextField({
   editable = true,
   ...props
 }: TextFieldProps) {
-  // Writing a value into the field aborts a composition. So composed text stays as it is until the
-  // composition is over and the owner has answered.
-  const composing = useRef(false);
-  const [composed, setComposed] = useState<string>();
-
-  // A new value is that answer.
-  useLayoutEffect(() => {
-    if (!composing.current) setComposed(undefined);
-  }, [value]);
-
-  function change(text: string) {
-    setComposed(composing.current ? text : undefined);
-    onChangeText?.(text);
-  }
+  const [composing, setComposing] = useState(false);
+  const { shown, noteTyped } = useTypedText(value, composing);
 
   // At once: react-native-web selects from a timer, and so catches what was typed in between.
   // Like Android, a field that takes the focus by itself starts at the end of its text.
@@ -48,8 +37,7 @@ export function TextField({
   }
 
   function endEditing({ target }: FocusEvent) {
-    composing.current = false;
-    setComposed(undefined);
+    setComposing(false);
     if (isField(target)) {
       onEndEditing?.({ nativeEvent: { text: target.value } });
     }
@@ -62,19 +50,22 @@ export function TextField({
       onFocus={placeSelection}
       onBlur={endEditing}
       onCompositionStart={() => {
-        composing.current = true;
+        setComposing(true);
         onComposingChange?.(true);
       }}
       onCompositionEnd={() => {
-        composing.current = false;
+        setComposing(false);
         onComposingChange?.(false);
       }}
     >
       <TextInput
         {...props}
         editable={editable && !waiting}
-        value={value === undefined ? undefined : (composed ?? value)}
-        onChangeText={change}
+        value={shown}
+        onChangeText={(text) => {
+          noteTyped(text);
+          onChangeText?.(text);
+        }}
       />
     </div>
   );

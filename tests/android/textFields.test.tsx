@@ -70,13 +70,19 @@ test("while the application is at work, only a field that is being typed in stay
   const field = (waiting: boolean) => (
     <TextField testID="field" value="" selectTextOnFocus waiting={waiting} />
   );
-  const isOpen = () => screen.getByTestId("field").props.editable;
+  const native = () => screen.getByTestId("field");
+  const waitLong = () => act(() => jest.advanceTimersByTime(1000));
+  jest.useFakeTimers();
   await render(field(false));
-  await fireEvent(screen.getByTestId("field"), "focus");
-  // Android would select the text at its next layout, and the next key would replace it.
-  expect(screen.getByTestId("field").props.selectTextOnFocus).toBe(false);
+  // The field that was left saves its text, which begins before this one hears of its focus.
   await screen.rerender(field(true));
-  expect(isOpen()).toBe(true);
-  await fireEvent(screen.getByTestId("field"), "blur");
-  expect(isOpen()).toBe(false);
+  expect(native().props.editable).toBe(true);
+  await fireEvent(native(), "focus");
+  await waitLong();
+  expect(native().props.editable).toBe(true);
+  // Android would select the text at its next layout, and the next key would replace it.
+  expect(native().props.selectTextOnFocus).toBe(false);
+  await fireEvent(native(), "blur");
+  expect(native().props.editable).toBe(false);
+  jest.useRealTimers();
 });

@@ -120,7 +120,8 @@ test("a field whose text is held outside its sheet keeps caret, composition and 
     });
   }
   await ime.send("Input.insertText", { text: "你" });
-  await expect(field).toHaveValue("abc你d");
+  await page.keyboard.type("ef");
+  await expect(field).toHaveValue("abc你efd");
 
   await page.getByRole("switch").click();
   await expect(field).toBeFocused();
