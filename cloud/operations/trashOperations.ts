@@ -16,6 +16,7 @@ import { isHeldByCloud, isListedInCloud } from "../sync/accountBinding";
 import { changeAutoSyncMeta, dropSyncMark, requireSyncBookkeeping } from "../sync/bookkeeping";
 import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
+import { clearFailure } from "../sync/failedMaps";
 import { findById, recordOf } from "../sync/localCopy";
 import {
   type AccountScope,
@@ -23,6 +24,7 @@ import {
   forgetCreator,
   pauseDocument,
   scopedIds,
+  setCreatedInCloud,
   setDocumentAutoSyncPaused,
   setDocumentGlobalLocalOnly,
   setLocalCopyDeletedForAccount,
@@ -68,7 +70,7 @@ async function deleteDocument(core: Core, documentId: string): Outcome {
     ? resolveEffectiveDocumentTitle(entry.title, entry.rootTitle)
     : rowTitleOf(core, documentId);
   if (core.latestModel.document?.id === documentId) await core.runAction("close", {});
-  sync.erroredDocumentIds.delete(documentId);
+  clearFailure(core, documentId);
 
   const mark = ownValue(sync.syncMarks, documentId);
   const goesToCloud = shouldSyncTrashToAccountCloud({
@@ -175,12 +177,12 @@ async function forgetDocument(
 ): Promise<void> {
   const { sync } = core;
   await clearSavedStageAsync(id).catch(() => undefined);
-  sync.erroredDocumentIds.delete(id);
+  clearFailure(core, id);
   sync.autoPullSkipMemo.delete(id);
-  sync.ensuredCloudDocumentIds.delete(id);
   const accountLists = [
     [setPendingCloudTrash, false],
     [setDocumentAutoSyncPaused, false],
+    [setCreatedInCloud, false],
     // Or the next pass would fetch back what the user has just removed.
     [setLocalCopyDeletedForAccount, staysInCloud],
   ] as const;
