@@ -1,8 +1,8 @@
-import { messageOf } from "@velmora/format";
+import { messageOf, ownValue } from "@velmora/format";
 import type { AppModel, CloudAccount, Core } from "@velmora/model";
 import { verifyCloudSession } from "../service/account";
 import { CloudSyncError, classifyCloudError, hasHttpStatus } from "../service/errors";
-import { isTrashedOrPendingTrash } from "./accountBinding";
+import { isListedInCloud, isTrashedOrPendingTrash } from "./accountBinding";
 import { changeAutoSyncMeta, requireSyncBookkeeping } from "./bookkeeping";
 import { refreshCloudOverview } from "./catalog";
 import { publishCloudState } from "./cloudState";
@@ -14,7 +14,7 @@ import {
   showFailedMap,
   showPassingTrouble,
 } from "./failedMaps";
-import { boundMarkOf, hasUnsentEdits } from "./localCopy";
+import { boundMarkOf, findById, hasUnsentEdits } from "./localCopy";
 import { pauseDocument, scopedIds, setDocumentAutoSyncPaused } from "./metadata";
 import { detach } from "./remoteDeletions";
 import {
@@ -81,6 +81,13 @@ async function reportRefusedToken(core: Core, push: Push, error: unknown): Promi
   return failed("transient-error", message);
 }
 
+/** The lists may have told of it while somebody was still typing. Of a copy without a mark they never do. */
+function isKnownGone(core: Core, id: string, error: CloudSyncError): boolean {
+  const { catalogLoaded, cloudTrashRows, syncMarks } = core.sync;
+  if (!ownValue(syncMarks, id)) return hasHttpStatus(error, [404]);
+  return catalogLoaded && !isListedInCloud(core, id) && !findById(cloudTrashRows, id);
+}
+
 async function reportFinalRefusal(core: Core, push: Push, error: CloudSyncError) {
   const { account, documentId } = push;
   const mark = boundMarkOf(core, documentId, account);
@@ -93,8 +100,7 @@ async function reportFinalRefusal(core: Core, push: Push, error: CloudSyncError)
   } else if (!mark && paused.includes(documentId)) {
     // It was made local while the upload was on its way, and stays so.
     withdraw(core, push);
-  } else if (!mark && hasHttpStatus(error, [404])) {
-    // Deleted elsewhere before its first upload was confirmed. Without a mark, no list tells of it.
+  } else if (mayBeGone && isKnownGone(core, documentId, error)) {
     withdraw(core, push);
     await detach(core, account, documentId);
   } else {
