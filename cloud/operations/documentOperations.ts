@@ -1,4 +1,4 @@
-import { ownValue } from "@velmora/format";
+import { type ImportReport, ownValue } from "@velmora/format";
 import {
   type AppActions,
   type CloudAccount,
@@ -22,6 +22,7 @@ import {
 import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
 import { clearFailure, dismissNotices } from "../sync/failedMaps";
+import { warnOfMissingImages } from "../sync/imageTransfer";
 import {
   boundMarkOf,
   findById,
@@ -172,7 +173,7 @@ async function syncDocument(core: Core, account: CloudAccount, id: string | unde
   return { ok: true, message: push.message + note };
 }
 
-async function openSharedLink(core: Core, linkOrToken: string): Outcome {
+async function openSharedLink(core: Core, linkOrToken: string): Outcome<{ report?: ImportReport }> {
   await core.loadStartupState();
   const { title, document } = await fetchSharedPublicDocument(
     linkOrToken,
@@ -186,9 +187,14 @@ async function openSharedLink(core: Core, linkOrToken: string): Outcome {
     },
     { onSavedLate: () => void core.setModel({ importSavedLate: { typed: linkOrToken } }) },
   );
-  return result.ok
-    ? { ...withoutReply(result), message: `已将分享文档「${title}」导入本机` }
-    : result;
+  if (!result.ok) return result;
+  const { extras, document: imported } = result.reply;
+  const warnings = await warnOfMissingImages(core, imported?.id);
+  return {
+    ...withoutReply(result),
+    message: `已将分享文档「${title}」导入本机`,
+    ...(extras?.importReport && { report: { ...extras.importReport, warnings } }),
+  };
 }
 
 export function createCloudDocumentOperations(core: Core) {
