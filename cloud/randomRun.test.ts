@@ -10,6 +10,7 @@ import {
   entryOf,
   eventually,
   giveRole,
+  isSynced,
   libraryOn,
   liveDevice,
   portableOn,
@@ -168,11 +169,13 @@ class World {
     }, PATIENCE_MS);
   }
 
-  /** One of the maps is deleted for good while somebody is in the middle of a word, and then ends it. */
+  /** A map is deleted for good while somebody is in the middle of a word, who then ends it. */
   async expectPurgedToStayAway(random: SeededRandom): Promise<void> {
     const [{ device: owner }, ...others] = this.members;
     const writer = random.pick(others);
-    const id = random.pick(this.sharedIds);
+    const id = await owner.createMap("通知");
+    await isSynced(owner, id);
+    giveRole(this.service, id, BEN, "editor");
     await succeeds(writer.device.actions.pullCloudDocument(id));
     await this.type({ ...writer, number: STEPS, random });
     this.confirmedId = id;

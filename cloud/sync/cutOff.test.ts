@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { CUT_OFF_NOTICE, errorBannerText } from "@/screens/document/state/status";
 import {
   addTopic,
   BEN,
@@ -74,6 +75,7 @@ describe("a map that was purged does not come back", () => {
     await sendEdits(device);
     await runPass(device);
     expectKeptHere(map, device);
+    expect(errorBannerText(editor.now)).toBe(CUT_OFF_NOTICE);
 
     await restart(device);
     await succeeds(device.actions.openDocument(map.id));

@@ -139,8 +139,12 @@ describe("removing local copies", () => {
   test("signing out removes only what the account's cloud holds in full", () => {
     const created = recordCreatedDocuments(EMPTY, ["unsent"], me).meta;
     const selection = selectCleanAccountBoundIdsForLogoutCleanup({
-      records: records("clean", "edited", "unsent", "paused", "foreign", "stray"),
-      marks: { ...marksOf("clean", "edited", "paused"), foreign: { ...mark, ...other } },
+      records: records("clean", "edited", "edited-reader", "unsent", "paused", "foreign", "stray"),
+      marks: {
+        ...marksOf("clean", "edited", "paused"),
+        "edited-reader": { ...mark, role: "viewer" },
+        foreign: { ...mark, ...other },
+      },
       meta: setDocumentAutoSyncPaused(created, me, "paused", true).meta,
       account: me,
       cloudDocuments: [],

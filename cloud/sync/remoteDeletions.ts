@@ -19,6 +19,7 @@ import { clearFailure, showCutOffMap } from "./failedMaps";
 import { findById, hasUnsentEdits, recordOf } from "./localCopy";
 import {
   forgetCreator,
+  isInLocalTrash,
   pauseDocument,
   setCreatedInCloud,
   setDocumentAutoSyncPaused,
@@ -85,7 +86,8 @@ export async function detach(core: Core, account: CloudAccount, id: string): Pro
   // With neither a pause nor a mark, a purged map would pass for a new one after a restart.
   if (!isPaused) return;
   await dropSyncMark(core, id);
-  showCutOffMap(core, id);
+  if (isInLocalTrash(core.sync.autoSyncMeta, id)) clearFailure(core, id);
+  else showCutOffMap(core, id);
 }
 
 async function removeCopy(core: Core, account: CloudAccount, id: string, lists: FetchedLists) {
