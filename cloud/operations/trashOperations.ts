@@ -50,10 +50,6 @@ function putInLocalTrash(core: Core, id: string, title: string): Promise<void> {
   return changeAutoSyncMeta(core, (meta) => setLocalDocumentTrashed(meta, id, entry));
 }
 
-function pause(core: Core, account: AccountScope, id: string, untilWritable = false) {
-  return changeAutoSyncMeta(core, (meta) => pauseDocument(meta, account, id, { untilWritable }));
-}
-
 function bind(core: Core, account: AccountScope, id: string): Promise<void> {
   return changeAutoSyncMeta(core, (meta) => bindSyncedDocumentToAccount(meta, account, id));
 }
@@ -87,7 +83,11 @@ async function deleteDocument(core: Core, documentId: string): Outcome {
     // Owed from the start, so that neither an expired sign-in nor the end of the process loses it.
     account && setTrashOwed(core, account, documentId, true),
     // Restoring lifts only the pause of a map with a mark: on any other it is the user's "local only".
-    account && mark && pause(core, account, documentId, true),
+    account &&
+      mark &&
+      changeAutoSyncMeta(core, (meta) =>
+        pauseDocument(meta, account, documentId, { untilWritable: true }),
+      ),
   ]);
   publishCloudState(core);
   if (!account) return TRASHED;
@@ -253,7 +253,11 @@ async function trashCloudDocument(core: Core, account: CloudAccount, id: string)
 async function purgeCloudDocument(core: Core, account: CloudAccount, id: string): Outcome {
   await purgeCloudDoc(account, id);
   // A copy that is left on the device must never bring the document back.
-  void pause(core, account, id);
+  void changeAutoSyncMeta(
+    core,
+    (meta) => pauseDocument(meta, account, id),
+    (meta) => setCreatedInCloud(meta, account, id, false),
+  );
   void dropSyncMark(core, id);
   const hasCopy = !core.currentRecords || recordOf(core, id);
   if (!hasCopy) await clearSavedStageAsync(id).catch(() => undefined);

@@ -81,10 +81,13 @@ async function reportRefusedToken(core: Core, push: Push, error: unknown): Promi
   return failed("transient-error", message);
 }
 
-/** The lists may have told of it while somebody was still typing. Of a copy without a mark they never do. */
-function isKnownGone(core: Core, id: string, error: CloudSyncError): boolean {
-  const { catalogLoaded, cloudTrashRows, syncMarks } = core.sync;
-  if (!ownValue(syncMarks, id)) return hasHttpStatus(error, [404]);
+/** The lists may have told of it while somebody was still typing. A copy without a mark has no part in them. */
+function isKnownGone(core: Core, { account, documentId: id }: Push, error: CloudSyncError) {
+  const { autoSyncMeta, catalogLoaded, cloudTrashRows, syncMarks } = core.sync;
+  if (!ownValue(syncMarks, id)) {
+    const wasCreated = scopedIds(autoSyncMeta, "createdInCloudByAccount", account).includes(id);
+    return wasCreated && hasHttpStatus(error, [404]);
+  }
   return catalogLoaded && !isListedInCloud(core, id) && !findById(cloudTrashRows, id);
 }
 
@@ -100,7 +103,7 @@ async function reportFinalRefusal(core: Core, push: Push, error: CloudSyncError)
   } else if (!mark && paused.includes(documentId)) {
     // It was made local while the upload was on its way, and stays so.
     withdraw(core, push);
-  } else if (mayBeGone && isKnownGone(core, documentId, error)) {
+  } else if (mayBeGone && isKnownGone(core, push, error)) {
     withdraw(core, push);
     await detach(core, account, documentId);
   } else {
