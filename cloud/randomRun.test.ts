@@ -171,8 +171,9 @@ class World {
 
   /** A map is deleted for good while somebody is in the middle of a word, who then ends it. */
   async expectPurgedToStayAway(random: SeededRandom): Promise<void> {
-    const [{ device: owner }, ...others] = this.members;
-    const writer = random.pick(others);
+    const [first, ...others] = this.members;
+    if (!first) throw new Error("The world is empty");
+    const [owner, writer] = [first.device, random.pick(others)];
     const id = await owner.createMap("通知");
     await isSynced(owner, id);
     giveRole(this.service, id, BEN, "editor");
