@@ -154,8 +154,7 @@ test("who may only read now still gets the changes, sees that an edit was not se
   await runPass(ben);
   for (const title of ["开发", "测试"]) {
     await addTopic(phone, title);
-    for (const device of [phone, ben])
-      expect(await runPass(device)).toEqual({ status: "synced" });
+    for (const device of [phone, ben]) expect(await runPass(device)).toEqual({ status: "synced" });
     expect(await topicsOn(ben, id)).toContain(title);
   }
   expect(rowOf(ben, id)).toMatchObject({ syncStatus: "error", cloudRole: "viewer" });
