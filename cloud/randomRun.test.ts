@@ -5,10 +5,12 @@ import type { CloudService } from "@/tests/service/service";
 import type { Fault } from "@/tests/service/traffic";
 import {
   ANNA,
+  addTopic,
   BEN,
   entryOf,
   eventually,
   giveRole,
+  isSynced,
   libraryOn,
   liveDevice,
   portableOn,
@@ -79,11 +81,17 @@ class World {
   /** The map whose purge is being confirmed under a warning that names the cloud. */
   private confirmedId: string | undefined;
   private readonly goneUnasked: string[] = [];
+  private readonly purgedIds = new Set<string>();
+  private readonly returnedIds: string[] = [];
 
   constructor(service: CloudService) {
     this.service = service;
     service.state.on("accessChanged", ({ id }) => {
-      if (service.state.documents.has(id)) return;
+      if (service.state.documents.has(id)) {
+        if (this.purgedIds.has(id)) this.returnedIds.push(id);
+        return;
+      }
+      this.purgedIds.add(id);
       if (id !== this.confirmedId) this.goneUnasked.push(id);
       this.maps.delete(id);
     });
@@ -119,6 +127,7 @@ class World {
       [44, () => this.add(turn)],
       [5, () => this.editing(turn, (id) => device.actions.setNodeNote(id, `备注 ${number}`))],
       [3, () => this.editing(turn, () => this.attachImage(device, `图 ${number}`))],
+      [4, () => this.type(turn)],
       [2, () => this.draft(turn)],
       [8, () => this.open(turn)],
       [2, () => device.actions.closeDocument()],
@@ -158,6 +167,28 @@ class World {
       for (const { device } of this.members) await this.tidyUp(device);
       for (const [id, promises] of this.maps) await this.expectWhole(id, promises);
     }, PATIENCE_MS);
+  }
+
+  /** A map is deleted for good while somebody is in the middle of a word, who then ends it. */
+  async expectPurgedToStayAway(random: SeededRandom): Promise<void> {
+    const [first, ...others] = this.members;
+    if (!first) throw new Error("The world is empty");
+    const [owner, writer] = [first.device, random.pick(others)];
+    const id = await owner.createMap("通知");
+    await isSynced(owner, id);
+    giveRole(this.service, id, BEN, "editor");
+    await succeeds(writer.device.actions.pullCloudDocument(id));
+    await this.type({ ...writer, number: STEPS, random });
+    this.confirmedId = id;
+    await succeeds(owner.actions.deleteDocument(id));
+    await succeeds(owner.actions.purgeTrashDocument(id));
+    await eventually(() =>
+      expect(writer.device.model.cloudDocuments.map((row) => row.id)).not.toContain(id),
+    );
+    await addTopic(writer.device, "写完的话");
+    const isSettled = () => this.returnedIds.length > 0 || !writer.device.core.sync.syncMarks[id];
+    await eventually(() => expect(isSettled()).toBe(true), PATIENCE_MS);
+    expect(this.returnedIds, "purged maps that came back").toEqual([]);
   }
 
   /** Restores what is in the trash, and retries what shows as failed. Nothing else gets any help. */
@@ -236,6 +267,16 @@ class World {
     });
   }
 
+  /** Leaves words in a field of the open map. A deletion elsewhere has to wait for them. */
+  private type(turn: Turn): Promise<void> {
+    const { device, number } = turn;
+    return this.editing(turn, async (rootId, id) => {
+      const text = `输入 ${number}`;
+      const { getOrCreateJournalCell } = device.modules.storage;
+      getOrCreateJournalCell(id).write({ kind: "node", id: rootId, text, initial: "" });
+    });
+  }
+
   private draft(turn: Turn): Promise<void> {
     return this.editing(turn, async (_, id) => {
       const updatedAt = new Date().toISOString();
@@ -244,9 +285,10 @@ class World {
     });
   }
 
-  /** Asked for a local copy, it would upload that. */
+  /** Asked for a local copy, or for what is left of a purged map, it would upload that. */
   private async syncOpenMap({ model, actions }: Device): Promise<void> {
-    if (this.maps.get(model.document?.id ?? "")?.keptOn) return;
+    const promises = this.maps.get(model.document?.id ?? "");
+    if (!promises || promises.keptOn) return;
     await actions.syncDocumentToCloud();
   }
 
@@ -321,6 +363,7 @@ test.each(SEEDS)(
       await world.step(number, seededRandom(seeds.int(0, 2 ** 31)));
     await world.calmDown();
     await world.expectPromisesKept();
+    await world.expectPurgedToStayAway(seeds);
   },
   2 * PATIENCE_MS,
 );

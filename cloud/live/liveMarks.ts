@@ -2,7 +2,7 @@ import type { CloudAccount, Core } from "@velmora/model";
 import { isTrashedOrPendingTrash } from "../sync/accountBinding";
 import { patchSyncMark } from "../sync/bookkeeping";
 import { publishCloudState } from "../sync/cloudState";
-import { withdrawFailure } from "../sync/failedMaps";
+import { clearFailure } from "../sync/failedMaps";
 import {
   boundMarkOf,
   findById,
@@ -59,7 +59,7 @@ export async function mergeRemoteDelta(core: Core, account: CloudAccount, event:
     ...(versionVectorBase64 && { versionVectorBase64 }),
   });
   reloadImagesIfOpen(core, id);
-  if (core.sync.erroredDocumentIds.delete(id)) withdrawFailure(core);
+  clearFailure(core, id);
   publishCloudState(core, {
     cloudOnline: true,
     ...(copy.wasClean && { cloudSyncState: "synced" }),

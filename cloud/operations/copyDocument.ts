@@ -1,17 +1,6 @@
 import type { EnginePayload } from "@velmora/format";
 import type { Core, DocumentOptions, Outcome } from "@velmora/model";
-import { loadMobileAssetAsync } from "@velmora/storage";
-import { downloadMissingImages } from "../sync/imageTransfer";
-
-/** The document's images that the device does not hold. Undefined when the engine cannot tell. */
-async function missingImagesOf(core: Core, documentId: string): Promise<string[] | undefined> {
-  const listing = await core.runBackgroundEngineOperation("listCatalogAssetIds", { documentId });
-  const ids = listing.ok ? listing.reply.extras?.catalogAssetIds : undefined;
-  if (!ids) return undefined;
-  const missing: string[] = [];
-  for (const id of ids) if (!(await loadMobileAssetAsync(id).catch(() => null))) missing.push(id);
-  return missing;
-}
+import { downloadMissingImages, missingImagesOf } from "../sync/imageTransfer";
 
 /**
  * Duplicates a document. Sync brings a map without its images, and the cloud gives those only under

@@ -1,4 +1,4 @@
-import { ownValue } from "@velmora/format";
+import { type ImportReport, ownValue } from "@velmora/format";
 import {
   type AppActions,
   type CloudAccount,
@@ -12,7 +12,7 @@ import {
 import { assignDocumentCollection, effectiveDocumentCollectionId } from "@velmora/storage";
 import { restoreCloudDoc } from "../service/documents";
 import { fetchSharedPublicDocument } from "../service/shares";
-import { isExcludedFromAccountCloud, isHeldByCloud } from "../sync/accountBinding";
+import { isExcludedFromAccountCloud, isHeldByCloud, isListedInCloud } from "../sync/accountBinding";
 import {
   changeAutoSyncMeta,
   dropSyncMark,
@@ -21,7 +21,10 @@ import {
 } from "../sync/bookkeeping";
 import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
+import { clearFailure, dismissNotices } from "../sync/failedMaps";
+import { warnOfMissingImages } from "../sync/imageTransfer";
 import {
+  boundMarkOf,
   findById,
   hasUnsentEdits,
   isEmptyInCloud,
@@ -31,6 +34,7 @@ import {
 import {
   bindSyncedDocumentToAccount,
   pauseDocument,
+  setCreatedInCloud,
   setLocalCopyDeletedForAccount,
 } from "../sync/metadata";
 import { pullCloudDocumentIntoLocal } from "../sync/pull";
@@ -55,17 +59,30 @@ async function secureUnsentEdits(core: Core, account: CloudAccount | null, id: s
   if (!push.ok) throw new Error(COPY_KEPT + push.message);
 }
 
+/** The edits of somebody who may no longer write can never go up. They stay in a map of this device. */
+async function setReadersEditsAside(core: Core, account: CloudAccount | null, id: string) {
+  const mark = account ? boundMarkOf(core, id, account) : undefined;
+  if (!account || mark?.role !== "viewer" || !hasUnsentEdits(core, id, mark)) return undefined;
+  const copy = await makeLocalCopy(core, account, id);
+  if (!copy.ok) throw new Error(copy.message);
+  return `${copy.message}。下载副本已移除，未同步的改动留在新副本中`;
+}
+
 async function removeLocalCloudCopy(core: Core, id: string): Outcome {
   await core.loadStartupState();
   await requireSyncBookkeeping(core);
   const account = core.sync.accountSession;
-  await secureUnsentEdits(core, account, id);
+  const setAside = await setReadersEditsAside(core, account, id);
+  if (!setAside) await secureUnsentEdits(core, account, id);
   const drafts = await handOverDrafts(core, account, id);
 
   if (core.latestModel.document?.id === id) await core.runAction("close", {});
   // Before the first commit nobody knows whether there is a record; the runner then refuses.
   if (!core.currentRecords || recordOf(core, id)) {
-    const expectedMaxUpdatedAt = ownValue(core.sync.syncMarks, id)?.syncedUpdatedAt ?? 0;
+    const expectedMaxUpdatedAt =
+      (setAside
+        ? recordOf(core, id)?.updatedAt
+        : ownValue(core.sync.syncMarks, id)?.syncedUpdatedAt) ?? 0;
     const deleted = await core.runDocumentOperation(
       "deleteRecord",
       { id, expectedMaxUpdatedAt },
@@ -82,7 +99,7 @@ async function removeLocalCloudCopy(core: Core, id: string): Outcome {
   ]);
   publishCloudState(core);
   void core.collectOrphanImageCache({ manual: false });
-  return { ok: true, message: "已移除本机下载副本，云端原文档保留不变" };
+  return { ok: true, message: setAside ?? "已移除本机下载副本，云端原文档保留不变" };
 }
 
 function keepOffCloud(core: Core, account: CloudAccount, id: string): Promise<void> {
@@ -91,7 +108,7 @@ function keepOffCloud(core: Core, account: CloudAccount, id: string): Promise<vo
 
 async function stayLocal(core: Core, account: CloudAccount, id: string): Outcome {
   const isStored = await secureAutoSyncMeta(core, (meta) => pauseDocument(meta, account, id));
-  core.sync.erroredDocumentIds.delete(id);
+  clearFailure(core, id);
   commitLibraryShelf(core, core.sync.shelfSnapshot);
   publishCloudState(core);
   return isStored
@@ -136,7 +153,13 @@ async function resumeSync(core: Core, account: CloudAccount, id: string): Outcom
     await restoreCloudDoc(account, id);
     await refreshCloudOverview(core, account);
   }
-  await changeAutoSyncMeta(core, (meta) => bindSyncedDocumentToAccount(meta, account, id));
+  await changeAutoSyncMeta(
+    core,
+    (meta) => bindSyncedDocumentToAccount(meta, account, id),
+    (meta) => setCreatedInCloud(meta, account, id, false),
+  );
+  // A map that was purged from the cloud goes up as a new one, at this word alone.
+  if (!isListedInCloud(core, id)) await dropSyncMark(core, id);
   const push = await pushDocumentToCloud(core, account, id, { interactive: true });
   return push.ok ? { ok: true, message: "已开启云端自动同步" } : failure(push.message);
 }
@@ -150,7 +173,7 @@ async function syncDocument(core: Core, account: CloudAccount, id: string | unde
   return { ok: true, message: push.message + note };
 }
 
-async function openSharedLink(core: Core, linkOrToken: string): Outcome {
+async function openSharedLink(core: Core, linkOrToken: string): Outcome<{ report?: ImportReport }> {
   await core.loadStartupState();
   const { title, document } = await fetchSharedPublicDocument(
     linkOrToken,
@@ -164,9 +187,14 @@ async function openSharedLink(core: Core, linkOrToken: string): Outcome {
     },
     { onSavedLate: () => void core.setModel({ importSavedLate: { typed: linkOrToken } }) },
   );
-  return result.ok
-    ? { ...withoutReply(result), message: `已将分享文档「${title}」导入本机` }
-    : result;
+  if (!result.ok) return result;
+  const { extras, document: imported } = result.reply;
+  const warnings = await warnOfMissingImages(core, imported?.id);
+  return {
+    ...withoutReply(result),
+    message: `已将分享文档「${title}」导入本机`,
+    ...(extras?.importReport && { report: { ...extras.importReport, warnings } }),
+  };
 }
 
 export function createCloudDocumentOperations(core: Core) {
@@ -175,6 +203,7 @@ export function createCloudDocumentOperations(core: Core) {
       withAccount(
         core,
         async (account) => {
+          dismissNotices(core);
           await refreshCatalog(core, account);
           retryFailedDocuments(core, account);
           core.sync.syncController?.resetAuthPause();

@@ -16,6 +16,7 @@ import { isExcludedFromAccountCloud, isListedInCloud } from "../sync/accountBind
 import { replaceSyncMarks, requireSyncBookkeeping } from "../sync/bookkeeping";
 import { refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
+import { forgetFailures } from "../sync/failedMaps";
 import { boundMarkOf } from "../sync/localCopy";
 import { isInLocalTrash, migrateLegacySyncMarks } from "../sync/metadata";
 import { deleteCleanCopy } from "../sync/remoteDeletions";
@@ -36,9 +37,8 @@ function switchAccount(
   sync.cloudRows = [];
   sync.cloudTrashRows = [];
   sync.catalogLoaded = false;
-  sync.erroredDocumentIds.clear();
+  forgetFailures(core);
   sync.autoPullSkipMemo.clear();
-  sync.ensuredCloudDocumentIds.clear();
   sync.shelfDirty = false;
   sync.queuedShelfPullAccount = null;
   sync.syncController?.resetAuthPause();

@@ -16,6 +16,7 @@ import { isHeldByCloud, isListedInCloud } from "../sync/accountBinding";
 import { changeAutoSyncMeta, dropSyncMark, requireSyncBookkeeping } from "../sync/bookkeeping";
 import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
+import { clearFailure } from "../sync/failedMaps";
 import { findById, recordOf } from "../sync/localCopy";
 import {
   type AccountScope,
@@ -23,6 +24,7 @@ import {
   forgetCreator,
   pauseDocument,
   scopedIds,
+  setCreatedInCloud,
   setDocumentAutoSyncPaused,
   setDocumentGlobalLocalOnly,
   setLocalCopyDeletedForAccount,
@@ -48,10 +50,6 @@ function putInLocalTrash(core: Core, id: string, title: string): Promise<void> {
   return changeAutoSyncMeta(core, (meta) => setLocalDocumentTrashed(meta, id, entry));
 }
 
-function pause(core: Core, account: AccountScope, id: string, untilWritable = false) {
-  return changeAutoSyncMeta(core, (meta) => pauseDocument(meta, account, id, { untilWritable }));
-}
-
 function bind(core: Core, account: AccountScope, id: string): Promise<void> {
   return changeAutoSyncMeta(core, (meta) => bindSyncedDocumentToAccount(meta, account, id));
 }
@@ -68,7 +66,7 @@ async function deleteDocument(core: Core, documentId: string): Outcome {
     ? resolveEffectiveDocumentTitle(entry.title, entry.rootTitle)
     : rowTitleOf(core, documentId);
   if (core.latestModel.document?.id === documentId) await core.runAction("close", {});
-  sync.erroredDocumentIds.delete(documentId);
+  clearFailure(core, documentId);
 
   const mark = ownValue(sync.syncMarks, documentId);
   const goesToCloud = shouldSyncTrashToAccountCloud({
@@ -85,7 +83,11 @@ async function deleteDocument(core: Core, documentId: string): Outcome {
     // Owed from the start, so that neither an expired sign-in nor the end of the process loses it.
     account && setTrashOwed(core, account, documentId, true),
     // Restoring lifts only the pause of a map with a mark: on any other it is the user's "local only".
-    account && mark && pause(core, account, documentId, true),
+    account &&
+      mark &&
+      changeAutoSyncMeta(core, (meta) =>
+        pauseDocument(meta, account, documentId, { untilWritable: true }),
+      ),
   ]);
   publishCloudState(core);
   if (!account) return TRASHED;
@@ -175,12 +177,12 @@ async function forgetDocument(
 ): Promise<void> {
   const { sync } = core;
   await clearSavedStageAsync(id).catch(() => undefined);
-  sync.erroredDocumentIds.delete(id);
+  clearFailure(core, id);
   sync.autoPullSkipMemo.delete(id);
-  sync.ensuredCloudDocumentIds.delete(id);
   const accountLists = [
     [setPendingCloudTrash, false],
     [setDocumentAutoSyncPaused, false],
+    [setCreatedInCloud, false],
     // Or the next pass would fetch back what the user has just removed.
     [setLocalCopyDeletedForAccount, staysInCloud],
   ] as const;
@@ -251,7 +253,11 @@ async function trashCloudDocument(core: Core, account: CloudAccount, id: string)
 async function purgeCloudDocument(core: Core, account: CloudAccount, id: string): Outcome {
   await purgeCloudDoc(account, id);
   // A copy that is left on the device must never bring the document back.
-  void pause(core, account, id);
+  void changeAutoSyncMeta(
+    core,
+    (meta) => pauseDocument(meta, account, id),
+    (meta) => setCreatedInCloud(meta, account, id, false),
+  );
   void dropSyncMark(core, id);
   const hasCopy = !core.currentRecords || recordOf(core, id);
   if (!hasCopy) await clearSavedStageAsync(id).catch(() => undefined);

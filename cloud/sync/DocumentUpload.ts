@@ -11,11 +11,12 @@ import {
   ensureCloudDocumentCreated,
   fetchCloudProjection,
 } from "../service/documents";
-import { CloudSyncError, classifyCloudError, hasHttpStatus } from "../service/errors";
+import { CloudSyncError, classifyCloudError } from "../service/errors";
 import { isListedInCloud, isTrashedOrPendingTrash } from "./accountBinding";
+import { changeAutoSyncMeta } from "./bookkeeping";
 import { forgetUploadedImages, uploadImages } from "./imageTransfer";
 import { boundMarkOf, findById, recordOf, recordTransfer } from "./localCopy";
-import { isDocumentLocalOnly } from "./metadata";
+import { isDocumentLocalOnly, scopedIds, setCreatedInCloud } from "./metadata";
 import { sendOwedTrash, setTrashOwed } from "./owedTrash";
 import { importCloudState, pullCloudDocumentIntoLocal } from "./pull";
 import { isSameSignIn } from "./signIn";
@@ -151,27 +152,20 @@ export class DocumentUpload {
     // Before the request: a creation whose answer is lost reads as "exists" the next time.
     forgetUploadedImages(core, account, id);
     const answer = await ensureCloudDocumentCreated(account, id, title);
-    if (isSameSignIn(core, account)) core.sync.ensuredCloudDocumentIds.add(id);
+    await changeAutoSyncMeta(core, (meta) => setCreatedInCloud(meta, account, id, true));
     if (!this.interactive) await this.followIntoTrash();
     return answer === "created";
   }
 
+  /** What has once been in the cloud is never created there again: it may have been purged for good. */
   private async findCloudDocument(title: string): Promise<CloudProjection> {
     const { core, account, id } = this;
-    const fetchProjection = () => fetchCloudProjection(account, id, { omitDocument: true });
-    const createOrFetch = async () =>
-      (await this.create(title)) ? EMPTY_PROJECTION : fetchProjection();
-    const isKnown =
-      core.sync.ensuredCloudDocumentIds.has(id) ||
+    const wasInCloud =
+      scopedIds(core.sync.autoSyncMeta, "createdInCloudByAccount", account).includes(id) ||
       isListedInCloud(core, id) ||
       boundMarkOf(core, id, account);
-    if (!isKnown || this.afterConflict) return createOrFetch();
-
-    return fetchProjection().catch((error) => {
-      if (!hasHttpStatus(error, [404])) throw error;
-      this.ensureWanted();
-      return createOrFetch();
-    });
+    if (!wasInCloud && (await this.create(title))) return EMPTY_PROJECTION;
+    return fetchCloudProjection(account, id, { omitDocument: true });
   }
 
   /** Merges what the cloud has and we may lack, and gives the bundle to send: a delta if possible. */

@@ -12,11 +12,14 @@ export function isListedInCloud({ sync }: CoreState, documentId: string): boolea
   return sync.cloudRows.some(({ id }) => id === documentId);
 }
 
-/** The mark also answers offline, when the directory has not been loaded. */
+/**
+ * The mark also answers offline, when the directory has not been loaded. A document whose first
+ * upload was refused is listed too, without any content.
+ */
 export function isHeldByCloud(core: CoreState, documentId: string): boolean {
-  const { syncMarks, accountSession } = core.sync;
+  const { syncMarks, accountSession, cloudRows } = core.sync;
   return (
-    isListedInCloud(core, documentId) ||
+    cloudRows.some(({ id, contentStatus }) => id === documentId && contentStatus !== "empty") ||
     matchesAccountBinding(ownValue(syncMarks, documentId), accountSession)
   );
 }

@@ -6,10 +6,21 @@ import { findById, refreshShownDocument } from "./localCopy";
 import { isReadyToSync, runAutomaticSyncPass } from "./pass";
 import { pullCloudShelf } from "./shelf";
 
+/** The open map may have been opened offline, or one of its images may have failed to arrive. */
+function fetchMissingImages({ latestModel, loadDocumentAssetDataUris }: Core): void {
+  const { document, assetDataUris = {} } = latestModel;
+  const isMissing = ({ id }: { id: string }) => !Object.hasOwn(assetDataUris, id);
+  if (document?.assets.some(isMissing)) void loadDocumentAssetDataUris(document);
+}
+
 function createController(core: Core, live: LiveSync) {
   return new AutomaticCloudSyncController({
     canRun: () => isReadyToSync(core) && core.sync.accountSession !== null,
-    runPass: (request) => runAutomaticSyncPass(core, request, live.isCatalogWatchLive),
+    async runPass(request) {
+      const result = await runAutomaticSyncPass(core, request, live.isCatalogWatchLive);
+      if (result.status !== "offline") fetchMissingImages(core);
+      return result;
+    },
     onOnlineStateChange(cloudOnline) {
       if (cloudOnline !== core.latestModel.cloudOnline) publishCloudState(core, { cloudOnline });
     },

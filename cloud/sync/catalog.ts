@@ -4,6 +4,7 @@ import { listCloudDirectory, listCloudTrash } from "../service/documents";
 import { classifyCloudError } from "../service/errors";
 import { patchSyncMark } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
+import { clearPassingTrouble } from "./failedMaps";
 import { boundMarkOf } from "./localCopy";
 import { type FetchedLists, removeRemoteDeletedCleanCopies } from "./remoteDeletions";
 import { idsOf } from "./removal";
@@ -57,6 +58,7 @@ export function adoptCatalog(
     sync.cloudRows = renewed(sync.cloudRows, cloudDocuments);
     adoptRoles(core, account, lists);
     noteSignInAccepted(core);
+    clearPassingTrouble(core);
     followReturns(core, account, lists);
   }
   sync.catalogLoaded ||= Boolean(cloudDocuments?.complete && cloudTrash?.complete);

@@ -8,7 +8,8 @@ import {
   type LibraryEntry,
   type LibrarySyncSets,
 } from "@velmora/model";
-import { isHeldByCloud } from "./accountBinding";
+import { holdsTypedText } from "@velmora/storage";
+import { isHeldByCloud, isListedInCloud } from "./accountBinding";
 import { matchesAccountBinding, scopedIds } from "./metadata";
 import { deriveDocumentSyncStatus } from "./policy";
 import { idsOf } from "./removal";
@@ -45,6 +46,8 @@ function deriveLibrarySyncSets(core: CoreState): LibrarySyncSets {
   const clean = localDocuments(core).filter(({ id, updatedAt }) => {
     const mark = ownValue(syncMarks, id);
     if (!mark || id === BUILTIN_SEED_DOCUMENT_ID) return false;
+    // Somebody may still be typing into a map that was taken away, or want to come back to it.
+    if (catalogLoaded && !isListedInCloud(core, id) && holdsTypedText(id)) return false;
     return matchesAccountBinding(mark, account) && updatedAt <= mark.syncedUpdatedAt;
   });
   const held = localDocuments(core).filter(({ id }) => isHeldByCloud(core, id));
@@ -88,6 +91,15 @@ export function deriveLibraryFields(
   };
 }
 
+/** "error" comes and goes with its causes, whatever the other maps achieve meanwhile. */
+function shownSyncState({ latestModel, sync }: CoreState, patch: Partial<AppModel>) {
+  const state = patch.cloudSyncState ?? latestModel.cloudSyncState;
+  if (state === "syncing" || sync.authExpired) return {};
+  const trouble = [...sync.syncTroubles.values()].at(-1);
+  if (trouble) return { cloudSyncState: "error", cloudSyncMessage: trouble } as const;
+  return state === "error" ? ({ cloudSyncState: "idle" } as const) : {};
+}
+
 /** How sync code changes the model. Without a patch it brings the badges and sets up to date. */
 export function publishCloudState(core: CoreState, patch: Partial<AppModel> = {}): void {
   if (!core.appMounted) return;
@@ -97,6 +109,7 @@ export function publishCloudState(core: CoreState, patch: Partial<AppModel> = {}
   const { entries, cloudDocuments } = core.latestModel;
   core.setModel({
     ...patch,
+    ...shownSyncState(core, patch),
     cloudAuthExpired: core.sync.authExpired,
     cloudAuthRequired: core.sync.authExpired,
     ...deriveLibraryFields(core, {

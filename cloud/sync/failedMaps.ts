@@ -1,32 +1,70 @@
 import { type CoreState, resolveEffectiveDocumentTitle } from "@velmora/model";
 import { publishCloudState } from "./cloudState";
-import { findById } from "./localCopy";
+
+// What the banner is about. It stays for as long as there is something: see `publishCloudState`.
+
+/** Stands for the way to the service, where a trouble is about no map. */
+const CONNECTION = "";
 
 /** The banner has two lines, and the reason must fit in too. */
 const MAX_NAMED_TITLE = 10;
 
-/** Nobody is waiting for an automatic transfer, so its message must say which map it is about. */
-export function describeRefusal(core: CoreState, documentId: string, reason: string): string {
-  const entry = findById(core.latestModel.entries, documentId);
-  if (!entry) return reason;
+/** Nobody is waiting for automatic work, so its message must say which map it is about. */
+function nameOf({ latestModel }: CoreState, documentId: string): string | undefined {
+  const entry = latestModel.entries.find(({ id }) => id === documentId);
+  if (!entry) return undefined;
   const title = [...resolveEffectiveDocumentTitle(entry.title, entry.rootTitle)];
   const cut = title.length > MAX_NAMED_TITLE ? "…" : "";
-  return `「${title.slice(0, MAX_NAMED_TITLE).join("")}${cut}」未能同步：${reason}`;
+  return `「${title.slice(0, MAX_NAMED_TITLE).join("")}${cut}」`;
 }
 
-/** The copy stays behind the cloud. It is not paused: the next transfer tries the merge again. */
-export function showFailedMerge(core: CoreState, documentId: string, reason: string): void {
+export function describeRefusal(core: CoreState, documentId: string, reason: string): string {
+  const name = nameOf(core, documentId);
+  return name ? `${name}未能同步：${reason}` : reason;
+}
+
+function show(core: CoreState, documentId: string, message: string): void {
+  const { syncTroubles } = core.sync;
+  // The newest comes last, and is the one that the banner shows.
+  syncTroubles.delete(documentId);
+  syncTroubles.set(documentId, message);
+  publishCloudState(core);
+}
+
+export function showFailedMap(core: CoreState, documentId: string, message: string): void {
   core.sync.erroredDocumentIds.add(documentId);
-  publishCloudState(core, {
-    cloudSyncState: "error",
-    cloudSyncMessage: describeRefusal(core, documentId, reason),
-  });
+  show(core, documentId, message);
 }
 
-/** Takes the banner away once no map is left that it could be about. */
-export function withdrawFailure(core: CoreState): void {
-  const { erroredDocumentIds, authExpired } = core.sync;
-  const isOver =
-    core.latestModel.cloudSyncState === "error" && erroredDocumentIds.size === 0 && !authExpired;
-  publishCloudState(core, isOver ? { cloudSyncState: "idle" } : {});
+/** An edited copy whose cloud copy is gone is a map of this device, and its user has to know. */
+export function showCutOffMap(core: CoreState, documentId: string): void {
+  core.sync.erroredDocumentIds.delete(documentId);
+  const name = nameOf(core, documentId) ?? "有脑图";
+  show(core, documentId, `${name}已在别处删除，或不再与你共享。你的改动只留在本机。`);
+}
+
+/** Lasts until the service answers again. */
+export function showPassingTrouble(core: CoreState, message: string): void {
+  show(core, CONNECTION, message);
+}
+
+export function clearFailure(core: CoreState, documentId: string): void {
+  core.sync.erroredDocumentIds.delete(documentId);
+  if (core.sync.syncTroubles.delete(documentId)) publishCloudState(core);
+}
+
+export function clearPassingTrouble(core: CoreState): void {
+  clearFailure(core, CONNECTION);
+}
+
+/** The user has read what no retry can mend. */
+export function dismissNotices(core: CoreState): void {
+  const { syncTroubles, erroredDocumentIds } = core.sync;
+  for (const id of syncTroubles.keys()) if (!erroredDocumentIds.has(id)) clearFailure(core, id);
+}
+
+/** For another sign-in, which publishes the change itself. */
+export function forgetFailures({ sync }: CoreState): void {
+  sync.erroredDocumentIds.clear();
+  sync.syncTroubles.clear();
 }

@@ -1,5 +1,5 @@
 import { buildAssetDataUri } from "@velmora/format";
-import type { CloudAccount, CoreState } from "@velmora/model";
+import type { CloudAccount, Core, CoreState } from "@velmora/model";
 import { loadMobileAssetAsync } from "@velmora/storage";
 import { downloadDocumentAsset, uploadDocumentAsset } from "../service/assets";
 import { buildAccountScopeKey } from "./metadata";
@@ -40,6 +40,30 @@ export async function uploadImages(
     }
   }
   await Promise.all(Array.from({ length: atOnce }, work));
+}
+
+/** The document's images that the device does not hold. Undefined when the engine cannot tell. */
+export async function missingImagesOf(
+  core: Core,
+  documentId: string,
+): Promise<string[] | undefined> {
+  const listing = await core.runBackgroundEngineOperation("listCatalogAssetIds", { documentId });
+  const ids = listing.ok ? listing.reply.extras?.catalogAssetIds : undefined;
+  if (!ids) return undefined;
+  const missing: string[] = [];
+  for (const id of ids) if (!(await loadMobileAssetAsync(id).catch(() => null))) missing.push(id);
+  return missing;
+}
+
+/** A map that came without its cloud's id can never fetch them. `named` have had their own warning. */
+export async function warnOfMissingImages(
+  core: Core,
+  documentId: string | undefined,
+  named: readonly string[] = [],
+): Promise<string[]> {
+  const missing = documentId ? await missingImagesOf(core, documentId) : undefined;
+  const { length } = missing?.filter((id) => !named.includes(id)) ?? [];
+  return length > 0 ? [`${length} 张图片未包含在内，无法在本机显示。`] : [];
 }
 
 /** Every edit asks for the missing images again, and joins the downloads that still run. */

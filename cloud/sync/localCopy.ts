@@ -1,6 +1,7 @@
 import { type DocumentRecord, type EngineReply, ownValue, recordsEqual } from "@velmora/format";
 import type { CloudAccount, Core, CoreState, SyncMark } from "@velmora/model";
 import { changeAutoSyncMeta, writeSyncMark } from "./bookkeeping";
+import { clearFailure } from "./failedMaps";
 import {
   type AccountScope,
   bindSyncedDocumentToAccount,
@@ -64,7 +65,7 @@ export async function recordTransfer(
   // Binding also empties the trash of the document, so it must not wait behind the write.
   void changeAutoSyncMeta(core, (meta) => bindSyncedDocumentToAccount(meta, account, documentId));
   const written = writeSyncMark(core, documentId, mark);
-  core.sync.erroredDocumentIds.delete(documentId);
+  clearFailure(core, documentId);
   core.emit("documentTransferred", documentId);
   await written;
 }

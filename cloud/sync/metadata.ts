@@ -19,6 +19,7 @@ export interface MetadataChange {
 type ScopedList =
   | "pausedByAccount"
   | "awaitingAccessByAccount"
+  | "createdInCloudByAccount"
   | "removedLocalByAccount"
   | "pendingCloudTrashByAccount";
 
@@ -95,6 +96,7 @@ function scopedListSetter(list: ScopedList) {
 
 const setPaused = scopedListSetter("pausedByAccount");
 const setAwaitingAccess = scopedListSetter("awaitingAccessByAccount");
+export const setCreatedInCloud = scopedListSetter("createdInCloudByAccount");
 export const setLocalCopyDeletedForAccount = scopedListSetter("removedLocalByAccount");
 export const setPendingCloudTrash = scopedListSetter("pendingCloudTrashByAccount");
 

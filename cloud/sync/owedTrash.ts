@@ -2,6 +2,7 @@ import type { CloudAccount, CoreState } from "@velmora/model";
 import { restoreCloudDoc, trashCloudDoc } from "../service/documents";
 import { classifyCloudError } from "../service/errors";
 import { changeAutoSyncMeta } from "./bookkeeping";
+import { publishCloudState } from "./cloudState";
 import { isInLocalTrash, noteTrashedInCloud, setPendingCloudTrash } from "./metadata";
 
 export function setTrashOwed(core: CoreState, account: CloudAccount, id: string, owed: boolean) {
@@ -29,6 +30,8 @@ export async function sendOwedTrash(core: CoreState, account: CloudAccount, docu
     (meta) => setPendingCloudTrash(meta, account, documentId, false),
     (meta) => (trashed ? noteTrashedInCloud(meta, documentId) : { meta }),
   );
+  // The trash warns by this of what a purge reaches.
+  publishCloudState(core);
   if (trashed && restoredMeanwhile)
     await restoreCloudDoc(account, documentId).catch(() => undefined);
   return trashed;

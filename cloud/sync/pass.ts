@@ -14,6 +14,7 @@ import {
 } from "../service/documents";
 import { classifyCloudError } from "../service/errors";
 import type { SyncPassRequest } from "./AutomaticCloudSyncController";
+import { isTrashedOrPendingTrash } from "./accountBinding";
 import { patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { adoptCatalog, noteCatalogRequest, refreshCatalog } from "./catalog";
 import { publishCloudState } from "./cloudState";
@@ -179,7 +180,7 @@ class SyncPass {
 
   private async autoPullCloudRow(row: CloudDocumentRow): Promise<void> {
     const { core, account } = this;
-    if (recordOf(core, row.id)) return this.refreshCleanCopy(row);
+    if (recordOf(core, row.id)) return this.refreshCopy(row);
     const { autoSyncMeta: meta, autoPullSkipMemo } = core.sync;
     const localCount = core.currentRecords?.length ?? 0;
     const isWanted = shouldAutoPullCloudDocument({
@@ -192,16 +193,23 @@ class SyncPass {
     if (isWanted && autoPullSkipMemo.get(row.id) !== row.updatedAt) await this.pull(row);
   }
 
-  private async refreshCleanCopy(row: CloudDocumentRow): Promise<void> {
+  private async refreshCopy(row: CloudDocumentRow): Promise<void> {
     const { core, account } = this;
     const { id, updatedAt: remoteUpdatedAt } = row;
     const mark = boundMarkOf(core, id, account, true);
-    if (!mark || mark.remoteUpdatedAt === remoteUpdatedAt || hasUnsentEdits(core, id, mark)) return;
+    if (!mark || mark.remoteUpdatedAt === remoteUpdatedAt) return;
+    if (isTrashedOrPendingTrash(core, id, account)) return;
+    // An upload merges the cloud's changes itself. Edits that may not go up must not keep those out.
+    const isEdited = hasUnsentEdits(core, id, mark);
+    const isLocalOnly = core.sync.autoSyncMeta.localOnlyDocumentIds.includes(id);
+    if (isEdited && (isLocalOnly || this.needsUpload(id))) return;
     if (row.contentStatus === "empty" || findById(core.sync.cloudTrashRows, id)) return;
 
     const projection = await fetchCloudProjection(account, id, { omitDocument: true });
     this.checkSignIn();
-    if (projection.durableVersion === mark.durableVersion)
+    // Merges alone can make a reader's copy look edited. One more finds out.
+    const looksEdited = isEdited && mark.role === "viewer";
+    if (projection.durableVersion === mark.durableVersion && !looksEdited)
       await patchSyncMark(core, id, { remoteUpdatedAt });
     else await this.pull(row, projection);
   }
@@ -235,13 +243,7 @@ class SyncPass {
     if (!lists) return;
     const [cloudDocuments, cloudTrash] = lists;
     adoptCatalog(core, account, { ...request, cloudDocuments, cloudTrash }, this.pushedIds);
-    // What the other maps achieved must not hide why one has failed.
-    const showsFailure =
-      core.sync.erroredDocumentIds.size > 0 && core.latestModel.cloudSyncState === "error";
-    publishCloudState(core, {
-      cloudSyncDocumentId: undefined,
-      ...(!showsFailure && { cloudSyncState: "synced" }),
-    });
+    publishCloudState(core, { cloudSyncDocumentId: undefined, cloudSyncState: "synced" });
   }
 }
 

@@ -69,7 +69,8 @@ describe("one document", () => {
     ["empty in the cloud", { mark, cloudRow: row("d", { contentStatus: "empty" }) }, "pending", true, true],
     ["pushed after a failure", { syncingDocumentId: "d", erroredDocumentIds: new Set("d") }, "syncing", true, true],
     ["failed", { ...synced, erroredDocumentIds: new Set("d") }, "error", false, true],
-    ["read-only", { mark: { ...mark, role: "viewer" }, updatedAt: 11 }, "local-only", false, false],
+    ["read-only", { mark: { ...mark, role: "viewer" } }, "local-only", false, false],
+    ["read-only since its last edit", { mark: { ...mark, role: "viewer" }, updatedAt: 11 }, "error", false, false],
     ["in the cloud trash", { mark, inCloudTrash: true, updatedAt: 11 }, "local-only", false, true],
     ["gone from the directory", { mark, catalogLoaded: true }, "local-only", false, true],
     ["synced with another account", { mark: { ...mark, ...other } }, "local-only", false, false],
@@ -138,8 +139,12 @@ describe("removing local copies", () => {
   test("signing out removes only what the account's cloud holds in full", () => {
     const created = recordCreatedDocuments(EMPTY, ["unsent"], me).meta;
     const selection = selectCleanAccountBoundIdsForLogoutCleanup({
-      records: records("clean", "edited", "unsent", "paused", "foreign", "stray"),
-      marks: { ...marksOf("clean", "edited", "paused"), foreign: { ...mark, ...other } },
+      records: records("clean", "edited", "edited-reader", "unsent", "paused", "foreign", "stray"),
+      marks: {
+        ...marksOf("clean", "edited", "paused"),
+        "edited-reader": { ...mark, role: "viewer" },
+        foreign: { ...mark, ...other },
+      },
       meta: setDocumentAutoSyncPaused(created, me, "paused", true).meta,
       account: me,
       cloudDocuments: [],

@@ -87,7 +87,9 @@ function syncStatusOf(facts: StatusFacts): DocumentSyncStatus {
   if (!boundMark(facts)) return isDocumentEligibleForAccountCloud(facts) ? waiting : "local-only";
 
   const leftDirectory = facts.inCloudTrash || (facts.catalogLoaded && !facts.cloudRow);
-  if (leftDirectory || isViewer(facts)) return "local-only";
+  if (leftDirectory) return "local-only";
+  // The edits of somebody who may no longer write stay on the device.
+  if (isViewer(facts)) return cloudIsBehind(facts) ? "error" : "local-only";
   const { documentId, meta, account } = facts;
   if (isDocumentLocalOnly(meta, account, documentId) && !isInLocalTrash(meta, documentId)) {
     // The user cannot pause a map that the cloud holds, so the account's pause is from a refusal.

@@ -11,7 +11,7 @@ import { type CloudProjection, fetchCloudProjection } from "../service/documents
 import { isTrashedOrPendingTrash } from "./accountBinding";
 import { patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
-import { showFailedMerge, withdrawFailure } from "./failedMaps";
+import { describeRefusal, showFailedMap } from "./failedMaps";
 import {
   boundMarkOf,
   findById,
@@ -21,7 +21,7 @@ import {
   recordTransfer,
   reloadImagesIfOpen,
 } from "./localCopy";
-import { scopedIds } from "./metadata";
+import { isDocumentLocalOnly, scopedIds } from "./metadata";
 import { isSameAccount } from "./signIn";
 
 interface PullOptions {
@@ -78,7 +78,7 @@ async function requestMerge(
   return result;
 }
 
-/** A copy whose merge fails shows as failed, unless the engine was only too busy to be asked. */
+/** A copy whose merge fails shows as failed until one succeeds, unless the engine was only too busy to be asked. */
 export async function importCloudState(
   core: Core,
   account: CloudAccount,
@@ -96,7 +96,7 @@ export async function importCloudState(
   const { id } = payload;
   const isKept = recordOf(core, id) && !isTrashedOrPendingTrash(core, id, account);
   if (!result.ok && engine.wasAsked && isKept && isSameAccount(core, account))
-    showFailedMerge(core, id, result.message);
+    showFailedMap(core, id, describeRefusal(core, id, result.message));
   return result;
 }
 
@@ -144,8 +144,9 @@ async function merge(
   const updatedAt = findById(records, id)?.updatedAt ?? Date.now();
   const equalsCloud =
     versionVectorBase64 && extras?.cloudDeltaSync?.versionVectorBase64 === versionVectorBase64;
+  const isUnsent = before.changed && !equalsCloud;
   const mark: SyncMark = {
-    syncedUpdatedAt: before.changed && !equalsCloud ? (markNow()?.syncedUpdatedAt ?? 0) : updatedAt,
+    syncedUpdatedAt: isUnsent ? (markNow()?.syncedUpdatedAt ?? 0) : updatedAt,
     durableVersion: projection.durableVersion,
     role: projection.role ?? undefined,
     versionVectorBase64,
@@ -159,8 +160,12 @@ async function merge(
     else if (markNow()) await patchSyncMark(core, id, mark);
     return SKIPPED;
   }
-  const publish = core.sync.erroredDocumentIds.has(id) ? withdrawFailure : publishCloudState;
-  await recordTransfer(core, account, id, mark).finally(() => publish(core));
+  // A transfer would end the pause, and send again what the service has refused.
+  const isRefused = quiet && isUnsent && isDocumentLocalOnly(core.sync.autoSyncMeta, account, id);
+  const noted = isRefused ? patchSyncMark(core, id, mark) : recordTransfer(core, account, id, mark);
+  // At once, or the copy would show as edited for as long as the mark is being written.
+  publishCloudState(core);
+  await noted;
   return withoutReply(result);
 }
 

@@ -1,16 +1,28 @@
-import { messageOf } from "@velmora/format";
+import { messageOf, ownValue } from "@velmora/format";
 import type { AppModel, CloudAccount, Core } from "@velmora/model";
 import { verifyCloudSession } from "../service/account";
 import { CloudSyncError, classifyCloudError, hasHttpStatus } from "../service/errors";
-import { isTrashedOrPendingTrash } from "./accountBinding";
+import { isListedInCloud, isTrashedOrPendingTrash } from "./accountBinding";
 import { changeAutoSyncMeta, requireSyncBookkeeping } from "./bookkeeping";
 import { refreshCloudOverview } from "./catalog";
 import { publishCloudState } from "./cloudState";
 import { DocumentUpload, type Push, PushAbandoned, TRASHED_MESSAGE } from "./DocumentUpload";
-import { describeRefusal } from "./failedMaps";
-import { boundMarkOf, hasUnsentEdits } from "./localCopy";
+import {
+  clearFailure,
+  clearPassingTrouble,
+  describeRefusal,
+  showFailedMap,
+  showPassingTrouble,
+} from "./failedMaps";
+import { boundMarkOf, findById, hasUnsentEdits } from "./localCopy";
 import { pauseDocument, scopedIds, setDocumentAutoSyncPaused } from "./metadata";
-import { handleCloudAuthExpired, isSameSignIn, noteSignInAccepted } from "./signIn";
+import { detach } from "./remoteDeletions";
+import {
+  handleCloudAuthExpired,
+  isSameSignIn,
+  noteSignInAccepted,
+  requestPassLater,
+} from "./signIn";
 
 export interface PushOutcome {
   ok: boolean;
@@ -29,10 +41,12 @@ function showEnd(core: Core, patch: Partial<AppModel>): void {
 }
 
 /** A trouble that may pass is shown only to a user who is waiting for the push. */
-function passingTrouble({ interactive }: Push, message: string): Partial<AppModel> {
-  return interactive
-    ? { cloudSyncState: "error", cloudSyncMessage: message }
-    : { cloudSyncState: "idle" };
+function endInPassingTrouble(core: Core, push: Push, message: string, isOffline = false): void {
+  showEnd(core, { cloudSyncState: "idle", ...(isOffline && { cloudOnline: false }) });
+  // A merge that failed on the way has shown its reason already.
+  if (!push.interactive || core.sync.erroredDocumentIds.has(push.documentId)) return;
+  showPassingTrouble(core, message);
+  requestPassLater(core, "retry");
 }
 
 /** Takes back the "syncing" of a push that stopped for no fault, and leaves any newer state alone. */
@@ -44,7 +58,6 @@ function withdraw(core: Core, { documentId }: Push): void {
 
 async function reportRefusedToken(core: Core, push: Push, error: unknown): Promise<PushOutcome> {
   const { account, documentId } = push;
-  core.sync.erroredDocumentIds.add(documentId);
   // A socket may lose its credentials on the way, so only the service's own word ends the sign-in.
   const overSocket = error instanceof CloudSyncError && error.source === "ws";
   const session = overSocket ? await verifyCloudSession(account) : "expired";
@@ -58,13 +71,24 @@ async function reportRefusedToken(core: Core, push: Push, error: unknown): Promi
   }
   if (session === "unreachable") {
     const message = "暂时无法验证同步会话，本机改动已保留，请稍后重试。";
-    showEnd(core, passingTrouble(push, message));
+    endInPassingTrouble(core, push, message);
     return failed("transient-error", message);
   }
   const message = "同步通道未能验证当前会话，本机改动已保留，请稍后重试。";
   noteSignInAccepted(core);
-  showEnd(core, { cloudOnline: true, cloudSyncState: "error", cloudSyncMessage: message });
+  showEnd(core, { cloudOnline: true, cloudSyncState: "idle" });
+  showFailedMap(core, documentId, message);
   return failed("transient-error", message);
+}
+
+/** The lists may have told of it while somebody was still typing. A copy without a mark has no part in them. */
+function isKnownGone(core: Core, { account, documentId: id }: Push, error: CloudSyncError) {
+  const { autoSyncMeta, catalogLoaded, cloudTrashRows, syncMarks } = core.sync;
+  if (!ownValue(syncMarks, id)) {
+    const wasCreated = scopedIds(autoSyncMeta, "createdInCloudByAccount", account).includes(id);
+    return wasCreated && hasHttpStatus(error, [404]);
+  }
+  return catalogLoaded && !isListedInCloud(core, id) && !findById(cloudTrashRows, id);
 }
 
 async function reportFinalRefusal(core: Core, push: Push, error: CloudSyncError) {
@@ -79,17 +103,17 @@ async function reportFinalRefusal(core: Core, push: Push, error: CloudSyncError)
   } else if (!mark && paused.includes(documentId)) {
     // It was made local while the upload was on its way, and stays so.
     withdraw(core, push);
+  } else if (mayBeGone && isKnownGone(core, push, error)) {
+    withdraw(core, push);
+    await detach(core, account, documentId);
   } else {
-    core.sync.erroredDocumentIds.add(documentId);
     await changeAutoSyncMeta(core, (meta) =>
       pauseDocument(meta, account, documentId, { untilWritable: mayBeGone }),
     );
-    showEnd(core, {
-      cloudSyncState: "error",
-      cloudSyncMessage: push.interactive
-        ? error.message
-        : describeRefusal(core, documentId, error.message),
-    });
+    showEnd(core, { cloudSyncState: "idle" });
+    showFailedMap(core, documentId, describeRefusal(core, documentId, error.message));
+    // The catalogue tells at once what the next pass would: a map that is gone becomes local.
+    if (push.interactive && mayBeGone) void refreshCloudOverview(core, account);
   }
   return failed("permanent-error", error.message);
 }
@@ -111,13 +135,7 @@ async function reportFailure(core: Core, push: Push, error: unknown): Promise<Pu
     return reportFinalRefusal(core, push, error);
   }
   const isOffline = kind === "network";
-  // A merge that failed on the way has shown its reason already.
-  const isShown =
-    core.sync.erroredDocumentIds.has(documentId) && core.latestModel.cloudSyncState === "error";
-  showEnd(core, {
-    ...(!isShown && passingTrouble(push, message)),
-    ...(isOffline && { cloudOnline: false }),
-  });
+  endInPassingTrouble(core, push, message, isOffline);
   return failed(isOffline ? "offline" : "transient-error", message);
 }
 
@@ -125,6 +143,7 @@ function reportSuccess(core: Core, push: Push): PushOutcome {
   const { account, interactive } = push;
   if (isSameSignIn(core, account)) {
     noteSignInAccepted(core);
+    clearPassingTrouble(core);
     showEnd(core, {
       cloudDocuments: core.sync.cloudRows,
       cloudSyncState: "synced",
@@ -150,7 +169,7 @@ async function upload(core: Core, push: Push): Promise<void> {
     throw new PushAbandoned(TRASHED_MESSAGE);
   }
 
-  sync.erroredDocumentIds.delete(documentId);
+  clearFailure(core, documentId);
   sync.syncingDocumentId = documentId;
   publishCloudState(core, {
     cloudSyncState: "syncing",

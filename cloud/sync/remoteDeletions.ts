@@ -8,12 +8,20 @@ import type {
   SyncMarks,
 } from "@velmora/model";
 import { holdsTypedText, warmDocumentLocalState } from "@velmora/storage";
-import { changeAutoSyncMeta, dropSyncMark, requireSyncBookkeeping } from "./bookkeeping";
+import {
+  changeAutoSyncMeta,
+  dropSyncMark,
+  requireSyncBookkeeping,
+  secureAutoSyncMeta,
+} from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
+import { clearFailure, showCutOffMap } from "./failedMaps";
 import { findById, hasUnsentEdits, recordOf } from "./localCopy";
 import {
   forgetCreator,
+  isInLocalTrash,
   pauseDocument,
+  setCreatedInCloud,
   setDocumentAutoSyncPaused,
   setDocumentGlobalLocalOnly,
   setLocalDocumentTrashed,
@@ -66,20 +74,25 @@ export async function deleteCleanCopy(
 }
 
 /**
- * The cloud copy is in neither list, so the edited one becomes a document of this device. It may
- * yet come back: only its owners see it in the cloud trash.
+ * The cloud copy is gone, so the edited one becomes a document of this device. It may yet come back:
+ * only its owners see it in the cloud trash.
  */
-function detach(core: Core, account: CloudAccount, id: string) {
-  core.sync.erroredDocumentIds.delete(id);
-  return Promise.all([
-    changeAutoSyncMeta(core, (meta) => pauseDocument(meta, account, id, { untilWritable: true })),
-    dropSyncMark(core, id),
-  ]);
+export async function detach(core: Core, account: CloudAccount, id: string): Promise<void> {
+  const isPaused = await secureAutoSyncMeta(
+    core,
+    (meta) => pauseDocument(meta, account, id, { untilWritable: true }),
+    (meta) => setCreatedInCloud(meta, account, id, false),
+  );
+  // With neither a pause nor a mark, a purged map would pass for a new one after a restart.
+  if (!isPaused) return;
+  await dropSyncMark(core, id);
+  if (isInLocalTrash(core.sync.autoSyncMeta, id)) clearFailure(core, id);
+  else showCutOffMap(core, id);
 }
 
 async function removeCopy(core: Core, account: CloudAccount, id: string, lists: FetchedLists) {
   const { sync } = core;
-  sync.erroredDocumentIds.delete(id);
+  clearFailure(core, id);
   await warmDocumentLocalState(id);
   const { outcome } = await deleteCleanCopy(
     core,

@@ -44,6 +44,8 @@ export function selectCleanAccountBoundIdsForLogoutCleanup({
     const mark = ownValue(marks, id);
     if (mark && matchesAccountBinding(mark, account, directoryIds.has(id))) {
       const clean = updatedAt <= mark.syncedUpdatedAt && !emptyIds.has(id);
+      // Edits that may never go up stay behind, and must not bar the way out.
+      if (!clean && mark.role === "viewer") continue;
       (clean ? cleanIdsToRemove : unsyncedBoundIds).push(id);
     } else if (matchesAccountBinding(ownValue(meta.creators, id), account)) {
       unsyncedBoundIds.push(id);

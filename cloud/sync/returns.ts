@@ -2,7 +2,7 @@ import { ownValue } from "@velmora/format";
 import type { CloudAccount, CloudDocumentRow, CoreState } from "@velmora/model";
 import { isSyncBookkeepingUnread } from "@velmora/storage";
 import { changeAutoSyncMeta } from "./bookkeeping";
-import { withdrawFailure } from "./failedMaps";
+import { clearFailure } from "./failedMaps";
 import { boundMarkOf, findById } from "./localCopy";
 import {
   isTrashedOrOwedToTrash,
@@ -48,7 +48,7 @@ function isWritableAgain(
 
 /** Ends the pause that a refusal or a deletion has caused. */
 export function resumeDocument(core: CoreState, account: CloudAccount, id: string): void {
-  core.sync.erroredDocumentIds.delete(id);
+  clearFailure(core, id);
   void changeAutoSyncMeta(core, (meta) => setDocumentAutoSyncPaused(meta, account, id, false));
 }
 
@@ -58,7 +58,6 @@ export function retryFailedDocuments(core: CoreState, account: CloudAccount): vo
   const waiting = scopedIds(core.sync.autoSyncMeta, "awaitingAccessByAccount", account);
   for (const id of core.sync.erroredDocumentIds)
     if (!waiting.includes(id)) resumeDocument(core, account, id);
-  withdrawFailure(core);
 }
 
 /** Takes such maps out of the local trash, and lets them sync again. */

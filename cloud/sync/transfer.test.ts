@@ -117,7 +117,7 @@ test("a map trashed during a pull is deleted only if that pull brought it", asyn
   expect([entryOf(phone, id)?.id, entryOf(laptop, id)]).toEqual([id, undefined]);
 });
 
-test("a map that was purged elsewhere and is created anew gets its images again", async () => {
+test("a map that was purged elsewhere goes up again at the user's word alone, with its images", async () => {
   const { service, phone, id } = await syncedMap();
   phone.modules.files.deviceFiles.willPick("草图.png", "sketch");
   await succeeds(phone.actions.attachNodeImage(phone.topic("设计").id));
@@ -126,8 +126,12 @@ test("a map that was purged elsewhere and is created anew gets its images again"
   await runPass(phone);
   expect(service.traffic.sent(/upload-url/)).toHaveLength(1);
 
+  await addTopic(phone, "测试");
   service.state.documents.delete(id);
-  await succeeds(phone.actions.syncDocumentToCloud());
+  expect(await phone.actions.syncDocumentToCloud()).toMatchObject({ ok: false });
+  await runPass(phone);
+  expect([service.state.documents.size, entryOf(phone, id)?.syncStatus]).toEqual([0, "local-only"]);
+  await succeeds(phone.actions.setDocumentLocalOnly(id, false));
   expect(service.state.documents.get(id)?.images.size).toBe(1);
 });
 

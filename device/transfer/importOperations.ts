@@ -9,6 +9,7 @@ import {
 import { bytesToBase64Async } from "@velmora/platform/bytes";
 import { parseHttpUrl, saveReceivedAssetAsync } from "@velmora/storage";
 import { download } from "@/cloud/service/transport";
+import { warnOfMissingImages } from "@/cloud/sync/imageTransfer";
 import { declaredBackupForm, MAX_MOBILE_BACKUP_BYTES, parseBackupText } from "../backup/formats";
 import { pickLocalImportFile } from "../files";
 import { detectInboundBackupPayload } from "../inbound/backupDetection";
@@ -59,6 +60,7 @@ async function importContent(
   }
 
   const { extras, document } = result.reply;
+  const imported = extras?.importedAssets?.map(({ id }) => id);
   const report = extras?.importReport ?? {
     format: source.text === undefined ? "unknown" : "markdown",
     sheetCount: 1,
@@ -67,7 +69,14 @@ async function importContent(
   };
   return {
     ...withoutReply(result),
-    report: { ...report, warnings: [...report.warnings, ...lostImages()] },
+    report: {
+      ...report,
+      warnings: [
+        ...report.warnings,
+        ...lostImages(),
+        ...(await warnOfMissingImages(core, document?.id, imported)),
+      ],
+    },
   };
 }
 

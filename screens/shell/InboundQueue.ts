@@ -74,7 +74,8 @@ export class InboundQueue {
       await this.openFile(link.uri);
     } else if (link.kind === "share") {
       const result = await this.actions.openSharedLink(link.url);
-      if (!result.ok) this.notify(result.message || "无法打开分享文档，请核对链接。");
+      if (!result.ok) return this.notify(result.message || "无法打开分享文档，请核对链接。");
+      this.showWithWarnings("分享的脑图", result.report?.warnings);
     } else if (link.kind !== "ignored") {
       this.shell.set({ stageLink: link });
     }
@@ -98,10 +99,13 @@ export class InboundQueue {
   private async importFile(fileName: string, bytesBase64: string): Promise<void> {
     const result = await this.actions.importFromNativeBytes(fileName, bytesBase64);
     if (!result.ok) return this.notify(result.message || "未能导入所选文件。");
-    const { warnings } = result.report;
+    this.showWithWarnings(`“${fileName}”`, result.report.warnings);
+  }
+
+  /** No sheet is open that could show the warnings, so the map opens all the same. They wait behind it. */
+  private showWithWarnings(name: string, warnings: readonly string[] = []): void {
     if (warnings.length === 0) return;
-    // No sheet is open that could show the warnings, so the map opens all the same. They wait behind it.
-    this.notify(`“${fileName}”已导入，部分细节有调整：${warnings.join("")}`);
+    this.notify(`${name}已导入，部分细节有调整：${warnings.join("")}`);
     this.shell.navigateToDocument();
   }
 }

@@ -48,7 +48,7 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
     createExampleDocument: opening(actions.createExampleDocument),
     startOfficialMethod: opening(actions.startOfficialMethod),
     startPersonalMethod: opening(actions.startPersonalMethod),
-    openSharedLink: opening(actions.openSharedLink),
+    openSharedLink: opening(actions.openSharedLink, importedCleanly),
     openAiJobDraft: opening(actions.openAiJobDraft, showsBranchDraft),
     openPhotoDraftReview: opening(actions.openPhotoDraftReview, showsBranchDraft),
     applyActiveAiDraft: opening(actions.applyActiveAiDraft),

@@ -54,6 +54,8 @@ export interface AutoSyncMetadata {
   pausedByAccount: IdsByAccount;
   /** Those of the paused that only wait until the account may write to them again. */
   awaitingAccessByAccount?: IdsByAccount;
+  /** Created in the account's cloud by this device. It tells of a cloud copy before there is a mark. */
+  createdInCloudByAccount?: IdsByAccount;
   /** Removed from the device by the user, so not pulled back. */
   removedLocalByAccount: IdsByAccount;
   localTrash: LocalTrash;

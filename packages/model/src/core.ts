@@ -33,12 +33,12 @@ export interface SyncState {
   /** The number of the newest request for those lists, and of the one whose answer they are. */
   catalogRequests: { latest: number; adopted: number };
   syncingDocumentId: string | null;
-  /** Documents whose last push failed for good. */
+  /** Documents whose last push failed for good. Like the next, only `sync/failedMaps.ts` changes it. */
   erroredDocumentIds: Set<string>;
+  /** What the banner says of them, and of the maps that have lost their cloud copy. */
+  syncTroubles: Map<string, string>;
   /** Document id to the time of the directory row whose automatic pull was skipped. */
   autoPullSkipMemo: Map<string, string>;
-  /** Created or confirmed in the cloud during this sign-in. */
-  ensuredCloudDocumentIds: Set<string>;
   /** The images that the cloud was sent in this run, by account and document. */
   uploadedAssetMemo: Map<string, Set<string>>;
   /** Automatic sync stands still, so that it does not fetch back what the sign-out removes. */

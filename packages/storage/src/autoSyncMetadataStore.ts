@@ -41,6 +41,9 @@ function parse(stored: unknown, rebase: Rebase): AutoSyncMetadata {
     awaitingAccessByAccount: isRecord(stored.awaitingAccessByAccount)
       ? readIdsByAccount(stored.awaitingAccessByAccount, rebase)
       : undefined,
+    createdInCloudByAccount: isRecord(stored.createdInCloudByAccount)
+      ? readIdsByAccount(stored.createdInCloudByAccount, rebase)
+      : undefined,
     removedLocalByAccount: readIdsByAccount(stored.removedLocalByAccount, rebase),
     localTrash: Object.fromEntries(readMembers(TrashEntrySchema, stored.localTrash)),
     pendingCloudTrashByAccount: readIdsByAccount(stored.pendingCloudTrashByAccount, rebase),
@@ -61,6 +64,10 @@ function layOver(base: AutoSyncMetadata, meta: AutoSyncMetadata): AutoSyncMetada
     awaitingAccessByAccount: unionByAccount(
       base.awaitingAccessByAccount,
       meta.awaitingAccessByAccount,
+    ),
+    createdInCloudByAccount: unionByAccount(
+      base.createdInCloudByAccount,
+      meta.createdInCloudByAccount,
     ),
     removedLocalByAccount: unionByAccount(base.removedLocalByAccount, meta.removedLocalByAccount),
     localTrash: { ...base.localTrash, ...meta.localTrash },

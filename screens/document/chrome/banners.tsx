@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { retrySave } from "../commands/layers";
 import { discardRecovery, offeredText, restoreInput } from "../commands/recovery";
 import type { EditorProps } from "../editorProps";
-import { errorBannerText } from "../state/status";
+import { CUT_OFF_NOTICE, errorBannerText } from "../state/status";
 
 export function RecoveryBanner({ editor, now, frame }: EditorProps) {
   if (!now.recovery) return null;
@@ -85,7 +85,7 @@ export function ErrorBanner(props: EditorProps) {
       <Text role="alert" style={[frame.styles.errorText, FILL_ROW]}>
         {text}
       </Text>
-      {!now.takenAway && <RetrySaveButton {...props} />}
+      {!now.takenAway && text !== CUT_OFF_NOTICE && <RetrySaveButton {...props} />}
     </View>
   );
 }

@@ -7,7 +7,12 @@ import { setAsideStrandedEdit } from "./inlineEdit";
 import { dropHeldKeysOnFailure, releaseHeldKey } from "./keys";
 import { closeEmptiedLayers, openAiDraft } from "./overlays";
 import { followInspectedNode } from "./properties";
-import { dropSettledFieldTexts, offerJournalDraft, reopenReturnedMap } from "./recovery";
+import {
+  dropSettledFieldTexts,
+  offerJournalDraft,
+  reopenReturnedMap,
+  tellOfLostCloudCopy,
+} from "./recovery";
 import { reportPresence, selectPendingNode, withdrawPresence } from "./selection";
 import { refreshOpenStage } from "./stage";
 
@@ -15,6 +20,7 @@ import { refreshOpenStage } from "./stage";
 export function startEditor(editor: Editor): () => void {
   return editor.start([
     reopenReturnedMap(),
+    tellOfLostCloudCopy(),
     offerJournalDraft,
     dropSettledFieldTexts,
     resetForSheet,

@@ -5,6 +5,7 @@ import { GROUP_NAMES } from "../../dialogs/groupEdits";
 import type { Editor, Reaction } from "../state/Editor";
 import { isWorthOffering, storedTextOf } from "../state/fieldTexts";
 import type { EditorSnapshot } from "../state/snapshot";
+import { CUT_OFF_NOTICE } from "../state/status";
 import { commitEditing, setEditing } from "./inlineEdit";
 import { sheetFor, showProperties } from "./properties";
 import { chooseNode } from "./selection";
@@ -44,6 +45,21 @@ export function reopenReturnedMap(): Reaction {
       const hasReturned = wasTakenAway && !takenAway && !model.document;
       wasTakenAway = takenAway;
       if (hasReturned) void editor.step(editor.actions.openDocument(document.id));
+    },
+  };
+}
+
+/** The open map has lost its cloud copy, and lives on because of what its writer has just ended. */
+export function tellOfLostCloudCopy(): Reaction {
+  let wasHeld = false;
+  return {
+    on: (now) => [now.model.cloudHeldIds],
+    run(editor) {
+      const { takenAway, document, model } = editor.now;
+      const isHeld = model.cloudHeldIds?.includes(document.id) === true;
+      const isCutOff = wasHeld && !isHeld && !takenAway && model.cloudAccount !== null;
+      wasHeld = isHeld;
+      if (isCutOff) editor.set({ notice: CUT_OFF_NOTICE });
     },
   };
 }

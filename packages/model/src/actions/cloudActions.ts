@@ -1,3 +1,4 @@
+import type { ImportReport } from "@velmora/format";
 import type { Outcome } from "../actionResult";
 import type {
   AccountClosureRequest,
@@ -32,7 +33,8 @@ export interface CloudDocumentActions {
   syncDocumentToCloud(documentId?: string): Outcome;
   pullCloudDocument(documentId: string, openAfter?: boolean): Outcome;
   removeLocalCloudCopy(documentId: string): Outcome;
-  openSharedLink(linkOrToken: string): Outcome;
+  /** The report says what the link did not bring. */
+  openSharedLink(linkOrToken: string): Outcome<{ report?: ImportReport }>;
   setDocumentLocalOnly(documentId: string, localOnly: boolean): Outcome;
   trashCloudDocument(documentId: string): Outcome;
   restoreCloudDocument(documentId: string): Outcome;

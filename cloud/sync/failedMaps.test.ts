@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import {
+  addTopic,
+  entryOf,
+  eventually,
+  isSynced,
+  liveDevice,
+  runPass,
+  syncedMap,
+} from "@/tests/support/cloudDevices";
+import { serviceForTest } from "@/tests/support/cloudService";
+import { succeeds } from "@/tests/support/device";
+
+test("a check that failed for want of a connection is forgotten once all is synced", async () => {
+  const service = await serviceForTest();
+  const phone = await liveDevice(service);
+  const id = await phone.createMap("计划", ["设计"]);
+  await isSynced(phone, id);
+  const reconnect = service.traffic.on(/./, { times: Infinity, drop: "before" });
+  service.dropSockets();
+  expect(await phone.actions.syncDocumentToCloud()).toMatchObject({ ok: false });
+  expect(phone.model.cloudSyncState).toBe("error");
+  reconnect();
+  await eventually(() => expect(phone.model.cloudSyncState).not.toBe("error"));
+  expect([phone.model.cloudOnline, entryOf(phone, id)?.syncStatus]).toEqual([true, "synced"]);
+});
+
+test("a refused map shows as failed whatever the others achieve, until it is deleted or stays local", async () => {
+  const { service, phone, id } = await syncedMap();
+  const refuse = async (title: string) => {
+    const refusedId = await phone.createMap(title, ["内容"]);
+    service.traffic.on("IN UPDATE", { refuse: { code: "QUOTA_EXCEEDED" } });
+    await runPass(phone);
+    expect(phone.model).toMatchObject({
+      cloudSyncState: "error",
+      cloudSyncMessage: expect.stringContaining(`「${title}」未能同步：`),
+    });
+    return refusedId;
+  };
+  await succeeds(phone.actions.setDocumentLocalOnly(await refuse("日记"), true));
+  expect(phone.model.cloudSyncState).toBe("idle");
+
+  const refusedId = await refuse("相册");
+  await succeeds(phone.actions.openDocument(id));
+  await addTopic(phone, "开发");
+  await runPass(phone);
+  expect([entryOf(phone, id)?.syncStatus, phone.model.cloudSyncState]).toEqual(["synced", "error"]);
+  await succeeds(phone.actions.deleteDocument(refusedId));
+  expect(phone.model.cloudSyncState).toBe("idle");
+});
