@@ -1,10 +1,12 @@
 import {
+  claimEarlierTexts,
   loadAppPreferencesAsync,
   loadAutoSyncMetadataAsync,
   loadCloudAccountAsync,
   loadLibraryShelfAsync,
   loadPersonalMethodsAsync,
   loadSyncMarksAsync,
+  setTextOwner,
 } from "@velmora/storage";
 import { isExcludedFromAccountCloud } from "@/cloud/sync/accountBinding";
 import { replaceSyncMarks } from "@/cloud/sync/bookkeeping";
@@ -23,6 +25,8 @@ export async function readStartupState(runtime: AppRuntimeState): Promise<void> 
   ]);
   const { sync } = runtime;
   sync.accountSession = account;
+  setTextOwner(account);
+  await claimEarlierTexts(account);
   sync.autoSyncMeta = meta;
   sync.syncMarks = marks;
   await replaceSyncMarks(runtime, migrateLegacySyncMarks(marks, account).marks);

@@ -8,8 +8,10 @@ import {
 } from "@velmora/model";
 import {
   clearAccountShelfAsync,
+  forgetTypedTexts,
   loadLibraryShelfAsync,
   saveCloudAccountAsync,
+  setTextOwner,
 } from "@velmora/storage";
 import { logoutCloudAccount } from "../service/account";
 import { isExcludedFromAccountCloud, isListedInCloud } from "../sync/accountBinding";
@@ -19,7 +21,7 @@ import { publishCloudState } from "../sync/cloudState";
 import { boundMarkOf } from "../sync/localCopy";
 import { isInLocalTrash, migrateLegacySyncMarks } from "../sync/metadata";
 import { deleteCleanCopy } from "../sync/remoteDeletions";
-import { selectCleanAccountBoundIdsForLogoutCleanup } from "../sync/removal";
+import { idsOf, selectCleanAccountBoundIdsForLogoutCleanup } from "../sync/removal";
 import { requestPassLater, requestPassNow } from "../sync/signIn";
 import { clearDrafts, handOverDrafts } from "../sync/stageDrafts";
 
@@ -32,6 +34,7 @@ function switchAccount(
 ): void {
   const { sync } = core;
   sync.accountSession = account;
+  setTextOwner(account);
   sync.shelfSnapshot = libraryShelf;
   sync.cloudRows = [];
   sync.cloudTrashRows = [];
@@ -134,6 +137,9 @@ export async function signOut(core: Core, clearSyncedLocalCopies: boolean): Outc
       await logoutCloudAccount(account);
     }
     await endSession(core);
+    if (account && clearSyncedLocalCopies) {
+      await forgetTypedTexts(account, idsOf(core.currentRecords ?? []));
+    }
     return { ok: true };
   } finally {
     sync.signingOut = false;

@@ -1,0 +1,36 @@
+import { DEVICE_OWNER, type TextOwner, useTextOwner } from "@velmora/storage";
+import { useCallback, useState } from "react";
+import type { Form } from "./useForm";
+
+/**
+ * For what is typed into a sheet that stays mounted: each account has a state of its own, and finds
+ * it again when it returns. Whoever signs in goes on with what was typed signed out.
+ */
+export function useOwnState<T>(initial: T) {
+  const owner = useTextOwner();
+  const [first] = useState(initial);
+  const [states, setStates] = useState<ReadonlyMap<TextOwner, T>>(new Map());
+  const stateIn = useCallback(
+    (all: ReadonlyMap<TextOwner, T>) => all.get(owner) ?? all.get(DEVICE_OWNER) ?? first,
+    [owner, first],
+  );
+  const change = useCallback(
+    (step: (state: T) => T) =>
+      setStates((all) => {
+        const others = [...all].filter(([other]) => other !== owner && other !== DEVICE_OWNER);
+        return new Map([...others, [owner, step(stateIn(all))]]);
+      }),
+    [owner, stateIn],
+  );
+  return [stateIn(states), change] as const;
+}
+
+/** The same for values that change a few at a time. */
+export function useOwnForm<Values extends object>(initial: Values): Form<Values> {
+  const [values, change] = useOwnState(initial);
+  const set = useCallback(
+    (patch: Partial<Values>) => change((current) => ({ ...current, ...patch })),
+    [change],
+  );
+  return { values, set };
+}
