@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import {
+  ANNA,
+  addTopic,
+  BEN,
+  entryOf,
+  runPass,
+  signIn,
+  steppedDevice,
+  syncedMap,
+  topicsInCloud,
+} from "@/tests/support/cloudDevices";
+import { serviceForTest } from "@/tests/support/cloudService";
+import { startDevice, succeeds } from "@/tests/support/device";
+
+test("a map that was moved to another account goes on syncing there, with its pin", async () => {
+  const { service, phone, id } = await syncedMap();
+  await succeeds(phone.actions.logoutCloud());
+  const other = await serviceForTest();
+  await signIn(phone, other, BEN);
+  await runPass(phone);
+  expect(other.state.documents.size).toBe(0);
+
+  await succeeds(phone.actions.setDocumentLocalOnly(id, false));
+  await succeeds(phone.actions.openDocument(id));
+  await addTopic(phone, "后来");
+  await succeeds(phone.actions.toggleDocumentPin(id));
+  expect(entryOf(phone, id)?.syncStatus).toBe("pending");
+  await runPass(phone);
+  expect(entryOf(phone, id)?.syncStatus).toBe("synced");
+  expect(topicsInCloud(other, id)).toEqual(["后来", "设计"]);
+  const tablet = await steppedDevice(other, BEN);
+  expect(tablet.model.libraryShelf.documents[id]?.pinnedAt).toBeTruthy();
+  await succeeds(phone.actions.logoutCloud({ clearSyncedLocalCopies: true }));
+
+  expect(entryOf(phone, id)).toBeUndefined();
+  expect(topicsInCloud(service, id)).toEqual(["设计"]);
+});
+
+test("collections and pins from before the first sign-in reach that account, and no other", async () => {
+  const service = await serviceForTest();
+  const phone = await startDevice();
+  phone.modules.foreground.setForeground(false);
+  const id = await phone.createMap("计划");
+  const { collectionId } = await succeeds(phone.actions.createCollection("工作"));
+  await succeeds(phone.actions.assignDocumentCollection(id, collectionId));
+  await succeeds(phone.actions.toggleDocumentPin(id));
+  await signIn(phone, service, ANNA);
+  await runPass(phone, "login");
+
+  const tablet = await steppedDevice(service, ANNA);
+  expect(tablet.model.libraryShelf).toMatchObject({
+    collections: [{ name: "工作" }],
+    documents: { [id]: { collectionId, pinnedAt: expect.any(String) } },
+  });
+  await succeeds(phone.actions.logoutCloud());
+  await signIn(phone, service, BEN);
+  expect(phone.model.libraryShelf).toMatchObject({ collections: [], documents: {} });
+  expect(service.state.accountByEmail(BEN)?.shelf ?? null).toBeNull();
+});
