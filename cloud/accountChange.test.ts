@@ -4,6 +4,7 @@ import {
   addTopic,
   BEN,
   entryOf,
+  giveRole,
   runPass,
   signIn,
   steppedDevice,
@@ -35,6 +36,28 @@ test("a map that was moved to another account goes on syncing there, with its pi
 
   expect(entryOf(phone, id)).toBeUndefined();
   expect(topicsInCloud(service, id)).toEqual(["设计"]);
+});
+
+test("a copy of a shared map syncs for whoever is signed in, but never another's words", async () => {
+  const { service, phone, id } = await syncedMap();
+  await steppedDevice(service, BEN);
+  giveRole(service, id, BEN, "editor");
+  const takeTurn = async (email: string, topic: string) => {
+    await succeeds(phone.actions.logoutCloud());
+    await signIn(phone, service, email);
+    await addTopic(phone, topic);
+  };
+  await takeTurn(BEN, "本写的");
+  await runPass(phone);
+  await takeTurn(ANNA, "安娜写的");
+  await runPass(phone);
+  expect(topicsInCloud(service, id)).toEqual(["安娜写的", "本写的", "设计"]);
+
+  await takeTurn(BEN, "本没发出的");
+  await takeTurn(ANNA, "安娜又写的");
+  await runPass(phone);
+  expect(entryOf(phone, id)?.syncStatus).toBe("local-only");
+  expect(topicsInCloud(service, id)).toHaveLength(3);
 });
 
 test("collections and pins from before the first sign-in reach that account, and no other", async () => {

@@ -4,7 +4,7 @@ import { listCloudDirectory, listCloudTrash } from "../service/documents";
 import { classifyCloudError } from "../service/errors";
 import { patchSyncMark } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
-import { boundMarkOf } from "./localCopy";
+import { boundMarkOf, hasUnsentEdits, recordOf } from "./localCopy";
 import { type FetchedLists, removeRemoteDeletedCleanCopies } from "./remoteDeletions";
 import { idsOf } from "./removal";
 import { followReturns } from "./returns";
@@ -18,6 +18,20 @@ export function noteCatalogRequest({ sync }: Core) {
     marksBeforeFetch: sync.syncMarks,
     metaBeforeFetch: sync.autoSyncMeta,
   };
+}
+
+/**
+ * Accounts that share a map may also share a device, and its copy. It belongs to whoever is signed in,
+ * unless another has left words in it that the cloud lacks.
+ */
+function takeOverSharedCopies(core: Core, account: CloudAccount, rows: CloudDocumentRow[]): void {
+  const { accountId, apiBase } = account;
+  for (const { id, deletedAt, role } of rows) {
+    const mark = ownValue(core.sync.syncMarks, id);
+    const isAnothers = mark?.accountId && mark.accountId !== accountId && mark.apiBase === apiBase;
+    if (!isAnothers || deletedAt || !recordOf(core, id) || hasUnsentEdits(core, id, mark)) continue;
+    void patchSyncMark(core, id, { accountId, role, remoteUpdatedAt: undefined });
+  }
 }
 
 /** The mark decides whether a map is read-only, so it must learn of a right given or taken. */
@@ -55,6 +69,7 @@ export function adoptCatalog(
   if (cloudTrash) sync.cloudTrashRows = renewed(sync.cloudTrashRows, cloudTrash);
   if (cloudDocuments) {
     sync.cloudRows = renewed(sync.cloudRows, cloudDocuments);
+    takeOverSharedCopies(core, account, cloudDocuments.rows);
     adoptRoles(core, account, lists);
     noteSignInAccepted(core);
     followReturns(core, account, lists);
