@@ -60,6 +60,22 @@ test("a copy of a shared map syncs for whoever is signed in, but never another's
   expect(topicsInCloud(service, id)).toHaveLength(3);
 });
 
+test("what one account keeps off the cloud does not go up to the next", async () => {
+  const service = await serviceForTest();
+  const phone = await startDevice();
+  phone.modules.foreground.setForeground(false);
+  const madeSignedOut = await phone.createMap("日记");
+  await signIn(phone, service, ANNA);
+  await succeeds(phone.actions.setDocumentLocalOnly(madeSignedOut, true));
+  const synced = await phone.createMap("计划");
+  await runPass(phone);
+  await succeeds(phone.actions.setDocumentLocalOnly(synced, true));
+  await succeeds(phone.actions.logoutCloud());
+  await signIn(phone, service, BEN);
+  await runPass(phone);
+  expect([...service.state.documents.keys()]).toEqual([synced]);
+});
+
 test("collections and pins from before the first sign-in reach that account, and no other", async () => {
   const service = await serviceForTest();
   const phone = await startDevice();

@@ -22,7 +22,7 @@ import { boundMarkOf } from "../sync/localCopy";
 import { isInLocalTrash, migrateLegacySyncMarks } from "../sync/metadata";
 import { deleteCleanCopy } from "../sync/remoteDeletions";
 import { idsOf, selectCleanAccountBoundIdsForLogoutCleanup } from "../sync/removal";
-import { requestPassLater, requestPassNow } from "../sync/signIn";
+import { isSameAccount, requestPassLater, requestPassNow } from "../sync/signIn";
 import { clearDrafts, handOverDrafts } from "../sync/stageDrafts";
 
 /** Account and shelf change in one step, or a shelf could be stored under the wrong account. */
@@ -33,6 +33,7 @@ function switchAccount(
   shown: Partial<AppModel>,
 ): void {
   const { sync } = core;
+  const isLeft = sync.accountSession !== null && !(account && isSameAccount(core, account));
   sync.accountSession = account;
   setTextOwner(account);
   sync.shelfSnapshot = libraryShelf;
@@ -56,6 +57,9 @@ function switchAccount(
     cloudSyncDocumentId: undefined,
     ...shown,
   });
+  if (!isLeft) return;
+  core.emit("signedOut");
+  core.setModel({ aiState: DEFAULT_AI_STATE });
 }
 
 export async function beginSession(core: Core, account: CloudAccount, message: string): Outcome {
@@ -81,8 +85,6 @@ export async function endSession(core: Core): Promise<void> {
   const shelf = await loadLibraryShelfAsync();
   core.sync.syncingDocumentId = null;
   switchAccount(core, null, shelf, { cloudAccount: null, cloudSyncMessage: undefined });
-  core.emit("signedOut");
-  core.setModel({ aiState: DEFAULT_AI_STATE });
 }
 
 function selectCopiesToRemove(core: Core, account: CloudAccount): string[] {

@@ -69,6 +69,14 @@ export function DocumentRoute(props: DocumentRouteProps) {
   const { styles, colors } = editor.frame;
   const links = useLeaveGuard(props);
   const { suffix } = useTextOwner();
+  const { onRequestBack } = links;
+  const openedBy = useRef(suffix);
+  useEffect(() => {
+    if (openedBy.current === suffix) return;
+    openedBy.current = suffix;
+    // The map has left with its account. What the screen still shows is not for the next one.
+    if (!editor.liveModel.get().document) onRequestBack();
+  }, [suffix, editor.liveModel, onRequestBack]);
   const documentId = document?.id;
   useLayoutEffect(() => routes.record(route.key, { documentId }), [routes, route.key, documentId]);
 
