@@ -133,7 +133,9 @@ export class LocalCell<T> {
 
   /** Takes over what the lender has, unless there is a value here. Rejects when either cannot be read. */
   async takeOver(): Promise<void> {
-    await this.options.lender?.flush();
+    const { lender } = this.options;
+    await lender?.flush();
+    if (!lender || lender.isEmpty(lender.snapshot.value)) return;
     await this.start();
     if (this.isLent) this.writeCount++;
     await this.flush();
