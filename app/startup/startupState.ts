@@ -23,10 +23,10 @@ export async function readStartupState(runtime: AppRuntimeState): Promise<void> 
     loadAutoSyncMetadataAsync(),
     loadAppPreferencesAsync(),
   ]);
-  const { sync } = runtime;
-  sync.accountSession = account;
   setTextOwner(account);
   await claimEarlierTexts(account);
+  const { sync } = runtime;
+  sync.accountSession = account;
   sync.autoSyncMeta = meta;
   sync.syncMarks = marks;
   await replaceSyncMarks(runtime, migrateLegacySyncMarks(marks, account).marks);

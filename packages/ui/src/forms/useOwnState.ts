@@ -17,10 +17,13 @@ export function useOwnState<T>(initial: T) {
   const change = useCallback(
     (step: (state: T) => T) =>
       setStates((all) => {
-        const others = [...all].filter(([other]) => other !== owner && other !== DEVICE_OWNER);
-        return new Map([...others, [owner, step(stateIn(all))]]);
+        const next = step(stateIn(all));
+        const replaced = all.has(owner) ? owner : DEVICE_OWNER;
+        const others = [...all].filter(([other]) => other !== replaced);
+        // An emptied field must not hide what is typed signed out later.
+        return new Map(next === first ? others : [...others, [owner, next]]);
       }),
-    [owner, stateIn],
+    [owner, first, stateIn],
   );
   return [stateIn(states), change] as const;
 }
