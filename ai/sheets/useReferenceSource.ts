@@ -1,6 +1,5 @@
 import type { AiSourceFile, Outcome } from "@velmora/model";
-import { useForm } from "@velmora/ui";
-import { useState } from "react";
+import { useOwnForm, useOwnState } from "@velmora/ui";
 import { pickLocalImportFile } from "@/device/files";
 import { type QuotedAttachment, updateMobileAiSession } from "../session";
 import { computeJorAiSourceFileFingerprint, preparePickedAiSourceFile } from "../sources/input";
@@ -27,8 +26,9 @@ const CONSENT_MISSING = "请先勾选授权将整份资料上传到云端解析�
 /** The one reference file that a request can carry. It leaves the device only with consent. */
 export function useReferenceSource(request: AiRequest, resumed?: QuotedAttachment) {
   const { session, setAlert, invalidatePendingQuote } = request;
-  const { values, set } = useForm(resumed ? { ...NONE, ...resumed, consent: true } : NONE);
-  const [pasteText, setPasteText] = useState("");
+  const { values, set } = useOwnForm(resumed ? { ...NONE, ...resumed, consent: true } : NONE);
+  const [pasteText, changePasteText] = useOwnState("");
+  const setPasteText = (text: string) => changePasteText(() => text);
   const { file, fingerprint, consent, acknowledgePartial } = values;
   const uploaded =
     session.uploadedSource?.fileFingerprint === fingerprint ? session.uploadedSource : null;

@@ -175,7 +175,7 @@ test("the search finds topics, asks nothing for a blank query, and rejects a ref
 
 test("a thought stays in the capture sheet, also over a restart, until it is saved", async () => {
   const device = await startDevice();
-  const cell = () => device.modules.storage.captureDraftCell;
+  const cell = () => device.modules.storage.getOrCreateCaptureCell("quick-capture");
   const typed = { title: "想法 ", note: "出处", link: "" };
   cell().write(typed);
   await cell().flush();

@@ -11,6 +11,8 @@ import {
   clearCapturedDraft,
   deletePersonalMethodAsync,
   getAppPreferencesSnapshot,
+  getOrCreateCaptureCell,
+  QUICK_CAPTURE,
   savePersonalMethodAsync,
   updateAppPreferences,
 } from "@velmora/storage";
@@ -32,6 +34,7 @@ export function createLibraryOperations(core: Core): LibraryActions {
   return {
     async quickCapture(text, detail, openAfter, url) {
       const preferredId = getAppPreferencesSnapshot().quickCaptureTargetId;
+      const draft = getOrCreateCaptureCell(QUICK_CAPTURE);
       const target = resolveCaptureTarget(core.latestModel, preferredId);
       const payload = {
         text: detail?.trim() ? `${text.trim()}\n${detail.trim()}` : text,
@@ -41,7 +44,7 @@ export function createLibraryOperations(core: Core): LibraryActions {
       };
       const result = await core.runDocumentOperation("quickCapture", payload, {
         // The sheet was told of a failure, and would offer the thought for sending once more.
-        onSavedLate: () => void clearCapturedDraft({ title: text, note: detail, link: url }),
+        onSavedLate: () => void clearCapturedDraft(draft, { title: text, note: detail, link: url }),
       });
       if (!result.ok) return result;
 

@@ -1,10 +1,12 @@
 import {
+  claimEarlierTexts,
   loadAppPreferencesAsync,
   loadAutoSyncMetadataAsync,
   loadCloudAccountAsync,
   loadLibraryShelfAsync,
   loadPersonalMethodsAsync,
   loadSyncMarksAsync,
+  setTextOwner,
 } from "@velmora/storage";
 import { isExcludedFromAccountCloud } from "@/cloud/sync/accountBinding";
 import { replaceSyncMarks } from "@/cloud/sync/bookkeeping";
@@ -21,6 +23,8 @@ export async function readStartupState(runtime: AppRuntimeState): Promise<void> 
     loadAutoSyncMetadataAsync(),
     loadAppPreferencesAsync(),
   ]);
+  setTextOwner(account);
+  await claimEarlierTexts(account);
   const { sync } = runtime;
   sync.accountSession = account;
   sync.autoSyncMeta = meta;

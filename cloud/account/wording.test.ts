@@ -6,6 +6,7 @@ test.each([
   [null, "未识别设备"],
   ["Mozilla/5.0 (Linux; Android 12; HarmonyOS; NOH-AN00)", "HarmonyOS 设备"],
   ["Mozilla/5.0 (Linux; android 14)", "Android 设备"],
+  ["okhttp/4.9.2", "Android 设备"],
   ["Mozilla/5.0 (iPad; CPU OS 17_0 like Mac OS X)", "iPad"],
   ["Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X)", "iPhone / iOS"],
   ["x".repeat(32), "x".repeat(32)],

@@ -6,7 +6,8 @@ const DEVICE_LABELS: [RegExp, string][] = [
   [/HarmonyOS|OpenHarmony/i, "HarmonyOS 设备"],
   [/iPad/i, "iPad"],
   [/iPhone|iOS/i, "iPhone / iOS"],
-  [/Android/i, "Android 设备"],
+  // Sessions from before phones named themselves name Android's HTTP client.
+  [/Android|okhttp/i, "Android 设备"],
   [/Macintosh|Mac OS X/i, "macOS"],
   [/Windows/i, "Windows"],
   [/Linux/i, "Linux"],

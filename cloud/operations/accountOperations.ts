@@ -2,6 +2,7 @@ import { type AccountActions, type Core, failure, reportingFailure } from "@velm
 import {
   clearAccountShelfAsync,
   clearStoredStageAuthorTokensAsync,
+  forgetTypedTexts,
   listStoredStageAuthorTokensAsync,
   saveCloudAccountAsync,
   saveCloudApiBaseAsync,
@@ -125,6 +126,8 @@ export function createAccountOperations(core: Core): AccountActions {
         await clearStoredStageAuthorTokensAsync();
         await clearAccountShelfAsync(account);
         if (isSameAccount(core, account)) await endSession(core);
+        // Nobody can sign in to it any more.
+        await forgetTypedTexts(account);
         return { ok: true, status };
       }),
   };

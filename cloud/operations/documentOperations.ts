@@ -1,6 +1,7 @@
 import { type ImportReport, ownValue } from "@velmora/format";
 import {
   type AppActions,
+  type AutoSyncMetadata,
   type CloudAccount,
   type Core,
   failure,
@@ -34,6 +35,7 @@ import {
 import {
   bindSyncedDocumentToAccount,
   pauseDocument,
+  recordCreatedDocuments,
   setCreatedInCloud,
   setLocalCopyDeletedForAccount,
 } from "../sync/metadata";
@@ -102,12 +104,14 @@ async function removeLocalCloudCopy(core: Core, id: string): Outcome {
   return { ok: true, message: setAside ?? "已移除本机下载副本，云端原文档保留不变" };
 }
 
-function keepOffCloud(core: Core, account: CloudAccount, id: string): Promise<void> {
-  return changeAutoSyncMeta(core, (meta) => pauseDocument(meta, account, id));
-}
+/** Out of this account's cloud, and out of that of whoever signs in next. */
+const keepingOffCloud = (account: CloudAccount, id: string) => [
+  (meta: AutoSyncMetadata) => pauseDocument(meta, account, id),
+  (meta: AutoSyncMetadata) => recordCreatedDocuments(meta, [id], account),
+];
 
 async function stayLocal(core: Core, account: CloudAccount, id: string): Outcome {
-  const isStored = await secureAutoSyncMeta(core, (meta) => pauseDocument(meta, account, id));
+  const isStored = await secureAutoSyncMeta(core, ...keepingOffCloud(account, id));
   clearFailure(core, id);
   commitLibraryShelf(core, core.sync.shelfSnapshot);
   publishCloudState(core);
@@ -128,7 +132,8 @@ async function makeLocalCopy(core: Core, account: CloudAccount, id: string): Out
       skipAutoSyncTrigger: true,
       // Ahead of the write: when that fails, the copy is saved later like any new map.
       async beforeCommit({ extras }) {
-        if (extras?.createdDocumentId) await keepOffCloud(core, account, extras.createdDocumentId);
+        const copyId = extras?.createdDocumentId;
+        if (copyId) await changeAutoSyncMeta(core, ...keepingOffCloud(account, copyId));
       },
     },
   );

@@ -8,8 +8,10 @@ import {
 } from "@velmora/model";
 import {
   clearAccountShelfAsync,
+  forgetTypedTexts,
   loadLibraryShelfAsync,
   saveCloudAccountAsync,
+  setTextOwner,
 } from "@velmora/storage";
 import { logoutCloudAccount } from "../service/account";
 import { isExcludedFromAccountCloud, isListedInCloud } from "../sync/accountBinding";
@@ -20,8 +22,8 @@ import { forgetFailures } from "../sync/failedMaps";
 import { boundMarkOf } from "../sync/localCopy";
 import { isInLocalTrash, migrateLegacySyncMarks } from "../sync/metadata";
 import { deleteCleanCopy } from "../sync/remoteDeletions";
-import { selectCleanAccountBoundIdsForLogoutCleanup } from "../sync/removal";
-import { requestPassLater, requestPassNow } from "../sync/signIn";
+import { idsOf, selectCleanAccountBoundIdsForLogoutCleanup } from "../sync/removal";
+import { isSameAccount, requestPassLater, requestPassNow } from "../sync/signIn";
 import { clearDrafts, handOverDrafts } from "../sync/stageDrafts";
 
 /** Account and shelf change in one step, or a shelf could be stored under the wrong account. */
@@ -32,7 +34,9 @@ function switchAccount(
   shown: Partial<AppModel>,
 ): void {
   const { sync } = core;
+  const isLeft = sync.accountSession !== null && !(account && isSameAccount(core, account));
   sync.accountSession = account;
+  setTextOwner(account);
   sync.shelfSnapshot = libraryShelf;
   sync.cloudRows = [];
   sync.cloudTrashRows = [];
@@ -53,6 +57,9 @@ function switchAccount(
     cloudSyncDocumentId: undefined,
     ...shown,
   });
+  if (!isLeft) return;
+  core.emit("signedOut");
+  core.setModel({ aiState: DEFAULT_AI_STATE });
 }
 
 export async function beginSession(core: Core, account: CloudAccount, message: string): Outcome {
@@ -78,8 +85,6 @@ export async function endSession(core: Core): Promise<void> {
   const shelf = await loadLibraryShelfAsync();
   core.sync.syncingDocumentId = null;
   switchAccount(core, null, shelf, { cloudAccount: null, cloudSyncMessage: undefined });
-  core.emit("signedOut");
-  core.setModel({ aiState: DEFAULT_AI_STATE });
 }
 
 function selectCopiesToRemove(core: Core, account: CloudAccount): string[] {
@@ -134,6 +139,9 @@ export async function signOut(core: Core, clearSyncedLocalCopies: boolean): Outc
       await logoutCloudAccount(account);
     }
     await endSession(core);
+    if (account && clearSyncedLocalCopies) {
+      await forgetTypedTexts(account, idsOf(core.currentRecords ?? []));
+    }
     return { ok: true };
   } finally {
     sync.signingOut = false;

@@ -7,6 +7,7 @@ import type {
   CloudPasswordResetForm,
   CloudRegistrationForm,
 } from "@velmora/model";
+import { requestAgent } from "@velmora/platform/requestAgent";
 import { normalizeApiBase } from "@velmora/storage";
 import * as v from "valibot";
 import { expectAnswer, fetchJson, memberOf, NOT_OFFERED, onStatus } from "./answers";
@@ -41,7 +42,7 @@ function assertCodeEntered(requestId: string, code: string, complaint: string): 
 }
 
 const postAnonymously = (url: string, body: object) =>
-  fetchJson(url, jsonRequest("POST", {}, body));
+  fetchJson(url, jsonRequest("POST", requestAgent(), body));
 
 const SessionSchema = v.object({
   token: NonEmptyText,
@@ -118,7 +119,8 @@ export async function changeCloudAccountPassword(
   assertValidPassword(currentPassword);
   assertValidPassword(newPassword);
   if (currentPassword === newPassword) throw new Error("新密码不能与当前密码相同。");
-  const request = jsonRequest("POST", bearer(account), { currentPassword, newPassword });
+  const headers = { ...requestAgent(), ...bearer(account) };
+  const request = jsonRequest("POST", headers, { currentPassword, newPassword });
   const answer = await fetchJson(`${account.apiBase}/v0/me/password`, request);
   return parseSessionResponse(account.apiBase, answer);
 }

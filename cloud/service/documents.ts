@@ -117,8 +117,11 @@ export async function fetchCloudDocumentBackupText(account: CloudAccount, docume
   );
 }
 
-function shelfOf(request: Promise<unknown>): Promise<unknown> {
-  return request.then((answer) => memberOf(answer, "shelf") ?? null, onStatus(NOT_OFFERED, null));
+/** An account that has no shelf yet answers null, which stands for an empty one. */
+async function shelfOf(request: Promise<unknown>): Promise<unknown> {
+  const answer = await request.catch(onStatus(NOT_OFFERED, undefined));
+  const shelf = memberOf(answer, "shelf");
+  return shelf === null ? {} : (shelf ?? null);
 }
 
 /** The library shelf as the service keeps it, unchecked; null when it keeps none. */

@@ -3,6 +3,7 @@ import { BUILTIN_SEED_DOCUMENT_ID, type CoreState } from "@velmora/model";
 import { isSyncBookkeepingUnread } from "@velmora/storage";
 import {
   type AccountScope,
+  belongsToAnother,
   isDocumentLocalOnly,
   isTrashedOrOwedToTrash,
   matchesAccountBinding,
@@ -38,12 +39,12 @@ export function isExcludedFromAccountCloud(
   documentId: string,
   account: AccountScope,
 ): boolean {
-  const meta = core.sync.autoSyncMeta;
-  const creator = ownValue(meta.creators, documentId);
+  const { autoSyncMeta: meta, syncMarks } = core.sync;
   return (
     isUnsyncedSeed(core, documentId) ||
     isDocumentLocalOnly(meta, account, documentId) ||
-    (creator !== undefined && !matchesAccountBinding(creator, account))
+    (!isListedInCloud(core, documentId) &&
+      belongsToAnother(meta, ownValue(syncMarks, documentId), account, documentId))
   );
 }
 

@@ -5,7 +5,7 @@ import { classifyCloudError } from "../service/errors";
 import { patchSyncMark } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
 import { clearPassingTrouble } from "./failedMaps";
-import { boundMarkOf } from "./localCopy";
+import { boundMarkOf, hasUnsentEdits, recordOf } from "./localCopy";
 import { type FetchedLists, removeRemoteDeletedCleanCopies } from "./remoteDeletions";
 import { idsOf } from "./removal";
 import { followReturns } from "./returns";
@@ -19,6 +19,20 @@ export function noteCatalogRequest({ sync }: Core) {
     marksBeforeFetch: sync.syncMarks,
     metaBeforeFetch: sync.autoSyncMeta,
   };
+}
+
+/**
+ * Accounts that share a map may also share a device, and its copy. It belongs to whoever is signed in,
+ * unless another has left words in it that the cloud lacks.
+ */
+function takeOverSharedCopies(core: Core, account: CloudAccount, rows: CloudDocumentRow[]): void {
+  const { accountId, apiBase } = account;
+  for (const { id, deletedAt, role } of rows) {
+    const mark = ownValue(core.sync.syncMarks, id);
+    const isAnothers = mark?.accountId && mark.accountId !== accountId && mark.apiBase === apiBase;
+    if (!isAnothers || deletedAt || !recordOf(core, id) || hasUnsentEdits(core, id, mark)) continue;
+    void patchSyncMark(core, id, { accountId, role, remoteUpdatedAt: undefined });
+  }
 }
 
 /** The mark decides whether a map is read-only, so it must learn of a right given or taken. */
@@ -56,6 +70,7 @@ export function adoptCatalog(
   if (cloudTrash) sync.cloudTrashRows = renewed(sync.cloudTrashRows, cloudTrash);
   if (cloudDocuments) {
     sync.cloudRows = renewed(sync.cloudRows, cloudDocuments);
+    takeOverSharedCopies(core, account, cloudDocuments.rows);
     adoptRoles(core, account, lists);
     noteSignInAccepted(core);
     clearPassingTrouble(core);

@@ -39,6 +39,17 @@ export function matchesAccountBinding(
   return binding.accountId === account.accountId && sameBase;
 }
 
+/** Where a document syncs now counts for more than where it was created. */
+export function belongsToAnother(
+  meta: AutoSyncMetadata,
+  mark: AccountBinding | undefined,
+  account: AccountScope | null,
+  documentId: string,
+): boolean {
+  const binding = mark?.accountId ? mark : ownValue(meta.creators, documentId);
+  return binding !== undefined && !matchesAccountBinding(binding, account);
+}
+
 /** The account's ids in one of the per-account lists; none when nobody is signed in. */
 export function scopedIds(meta: AutoSyncMetadata, list: ScopedList, account: AccountScope | null) {
   return (account && meta[list]?.[buildAccountScopeKey(account)]) ?? [];

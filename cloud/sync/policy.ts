@@ -1,4 +1,3 @@
-import { ownValue } from "@velmora/format";
 import {
   type AutoSyncMetadata,
   BUILTIN_SEED_DOCUMENT_ID,
@@ -10,6 +9,7 @@ import {
 } from "@velmora/model";
 import {
   type AccountScope,
+  belongsToAnother,
   isDocumentLocalOnly,
   isInLocalTrash,
   isTrashedOrOwedToTrash,
@@ -43,11 +43,6 @@ function boundMark({ mark, account, cloudRow }: DocumentFacts): SyncMark | undef
   return matchesAccountBinding(mark, account, cloudRow !== undefined) ? mark : undefined;
 }
 
-function wasCreatedByAnother({ meta, documentId, account }: DocumentFacts): boolean {
-  const creator = ownValue(meta.creators, documentId);
-  return creator !== undefined && !matchesAccountBinding(creator, account);
-}
-
 function isViewer({ mark, cloudRow }: DocumentFacts): boolean {
   return mark?.role === "viewer" || cloudRow?.role === "viewer";
 }
@@ -62,7 +57,8 @@ function isDocumentEligibleForAccountCloud(facts: DocumentFacts): boolean {
   const { documentId, meta, account, mark, cloudRow, inCloudTrash } = facts;
   if (!account || inCloudTrash || isTrashedOrOwedToTrash(meta, account, documentId)) return false;
   if (isDocumentLocalOnly(meta, account, documentId) || isViewer(facts)) return false;
-  if ((mark && !boundMark(facts)) || wasCreatedByAnother(facts)) return false;
+  if ((mark && !boundMark(facts)) || belongsToAnother(meta, mark, account, documentId))
+    return false;
   // Every device has a seed map under the same id, so it goes only where it already is.
   return documentId !== BUILTIN_SEED_DOCUMENT_ID || cloudRow !== undefined || mark !== undefined;
 }
@@ -114,7 +110,8 @@ export function shouldSyncTrashToAccountCloud(
   if (!account) return false;
   if (cloudRow) return cloudRow.role !== "viewer";
   if (mark) return matchesAccountBinding(mark, account) && mark.role !== "viewer";
-  if (documentId === BUILTIN_SEED_DOCUMENT_ID || wasCreatedByAnother(facts)) return false;
+  if (documentId === BUILTIN_SEED_DOCUMENT_ID) return false;
+  if (belongsToAnother(meta, mark, account, documentId)) return false;
   // A push that is under way may be creating the cloud copy right now.
   return isCurrentlySyncing || !isDocumentLocalOnly(meta, account, documentId);
 }

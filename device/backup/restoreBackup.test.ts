@@ -19,6 +19,7 @@ import {
   syncedMap,
   topicsInCloud,
   topicsOn,
+  trashOn,
 } from "@/tests/support/cloudDevices";
 import { serviceForTest } from "@/tests/support/cloudService";
 import { type Device, startDevice, succeeds } from "@/tests/support/device";
@@ -72,7 +73,11 @@ test.each([
     undefined,
     "已从备份恢复 1 份本机脑图（默认设为仅本机，不自动上传；恢复 1 个图片素材，恢复 1 份演说稿，跳过 1 份较旧脑图（保留本机较新版本））",
   ],
-  ["encrypted", { password }, "已从网页端备份恢复 2 份脑图（默认设为仅本机，不自动上传）"],
+  [
+    "encrypted",
+    { password },
+    "已从网页端备份恢复 1 份脑图（默认设为仅本机，不自动上传；跳过 1 份较旧脑图（保留本机较新版本））",
+  ],
 ])("a %s backup brings all that it carries to a fresh device", async (form, options, message) => {
   const { device: source, id, assetId } = await furnishedDevice();
   const { text } = await backUp(source, options);
@@ -285,6 +290,32 @@ test("maps keep their own times, so that backups of any form apply in the order 
   await succeeds(restore(other, third.text));
   expect(await topicsOn(other, id)).toHaveLength(3);
 });
+
+test.each([
+  ["plain", undefined],
+  ["encrypted", { password }],
+])(
+  "a %s backup leaves maps that it adds nothing to as they are, and in the trash",
+  async (_, options) => {
+    const { service, phone, id } = await syncedMap();
+    const { text } = await backUp(phone, options);
+    const other = await phone.createMap("离线新建");
+    const both = await backUp(phone, options);
+    expect((await succeeds(restore(phone, both.text, options))).message).toMatch(/ 3 份较/);
+    await runPass(phone);
+    expect([id, other].map((one) => entryOf(phone, one)?.syncStatus)).toEqual(["synced", "synced"]);
+    expect(service.state.documents.has(other)).toBe(true);
+
+    await succeeds(phone.actions.deleteDocument(id));
+    const { message } = await succeeds(restore(phone, text, options));
+    expect(message).toContain("1 份脑图在回收站中，可从那里恢复");
+    expect(await restore(phone, FORMS.web([recordOn(phone, id)]))).toEqual({
+      ok: true,
+      message: "1 份脑图在回收站中，可从那里恢复。",
+    });
+    expect(trashOn(phone)).toMatchObject([{ id }]);
+  },
+);
 
 test("the presentation of a later encrypted backup takes the place of its sheet's", async () => {
   const { device: source, id } = await furnishedDevice();

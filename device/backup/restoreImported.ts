@@ -15,6 +15,7 @@ import { type Core, failure, type Outcome } from "@velmora/model";
 import { saveReceivedAssetAsync } from "@velmora/storage";
 import * as v from "valibot";
 import { keepDisplacedCopyLocal } from "@/cloud/sync/localCopy";
+import { isInLocalTrash } from "@/cloud/sync/metadata";
 import {
   readBackupAssets,
   restoreAssetsList,
@@ -27,10 +28,10 @@ import { markLocalOnlyIds, mayStillArrive } from "./localOnly";
 import { timeToRecord } from "./syncMarks";
 import {
   emptyTally,
-  FAILURES,
-  failureSentence,
   localOnlyRemark,
   phrasesOf,
+  SHORTFALLS,
+  shortfallSentence,
   type Tally,
 } from "./tally";
 
@@ -83,24 +84,25 @@ async function importDocument(
   const ownTime = incoming.updatedAt ?? readAs(TimeSchema, backup.exportedAt) ?? Date.now();
   const reply = await importFirstReadable(core, incoming, ownTime);
 
-  if (reply && reply.extras?.importSkippedReason !== "newer-local") {
-    tally.restoredDocuments++;
-    return;
-  }
-  tally[reply ? "olderDocuments" : "failedDocuments"]++;
+  const isRestored = reply !== undefined && reply.extras?.importSkippedReason === undefined;
+  if (reply && isInLocalTrash(core.sync.autoSyncMeta, incoming.id)) tally.trashedDocuments++;
+  else if (isRestored) tally.restoredDocuments++;
+  else tally[reply ? "olderDocuments" : "failedDocuments"]++;
+  if (isRestored) return;
   const wasRefused = unsavedBefore !== null && core.unsavedReply === unsavedBefore;
   if (reply || wasRefused || !mayStillArrive(core)) await unmark([incoming.id]);
 }
 
 /** When the fault is the device's, the user must not be told that the backup is worthless. */
-function nothingRestored(core: Core, tally: Tally, message: string) {
+async function nothingRestored(core: Core, tally: Tally, message: string): Outcome {
   const { libraryPhase } = core.latestModel;
   if (core.unsavedReply)
-    return failure(`上次修改尚未保存，请先重试保存。${failureSentence(tally)}`);
+    return failure(`上次修改尚未保存，请先重试保存。${shortfallSentence(tally)}`);
   if (core.replyMissed)
-    return failure(`文档响应超时，恢复可能尚未完成，请稍后查看。${failureSentence(tally)}`);
+    return failure(`文档响应超时，恢复可能尚未完成，请稍后查看。${shortfallSentence(tally)}`);
   if (libraryPhase !== "ready") return failure("请先重新读取本机文档。原数据已保留。");
-  return failure(message + failureSentence(tally));
+  if (tally.trashedDocuments > 0) return { ok: true, message: shortfallSentence(tally) };
+  return failure(message + shortfallSentence(tally));
 }
 
 const WebDocumentSchema = v.object({
@@ -151,12 +153,12 @@ export async function restoreWebBackup(core: Core, backup: Record<string, unknow
   const { restoredDocuments: restored, olderDocuments: kept } = tally;
   if (restored > 0) {
     const remark = localOnlyRemark(
-      phrasesOf(tally, ["olderDocuments", "olderDrafts", ...FAILURES]),
+      phrasesOf(tally, ["olderDocuments", "olderDrafts", ...SHORTFALLS]),
     );
     return { ok: true, message: `已从网页端备份恢复 ${restored} 份脑图${remark}` };
   }
   if (kept === 0) return nothingRestored(core, tally, "备份中未包含可导入的脑图文档。");
-  const message = `本机已保留 ${kept} 份较新脑图，未用旧备份覆盖。${failureSentence(tally)}`;
+  const message = `本机已保留 ${kept} 份较新脑图，未用旧备份覆盖。${shortfallSentence(tally)}`;
   return { ok: true, message };
 }
 
@@ -180,10 +182,10 @@ export async function restoreCloudBackup(core: Core, backup: Record<string, unkn
   const { restoredDocuments: restored, olderDocuments: kept } = tally;
   if (restored > 0) {
     const skipped = kept > 0 ? [`已跳过 ${kept} 份较旧脑图`] : [];
-    const remark = localOnlyRemark([...skipped, ...phrasesOf(tally, FAILURES)]);
+    const remark = localOnlyRemark([...skipped, ...phrasesOf(tally, SHORTFALLS)]);
     return { ok: true, message: `已从云备份恢复 ${restored} 份脑图${remark}` };
   }
   if (kept === 0) return nothingRestored(core, tally, "云备份包中没有可直接还原的完整快照文档。");
-  const message = `本机已保留 ${kept} 份较新脑图，未用云端旧备份覆盖。${failureSentence(tally)}`;
+  const message = `本机已保留 ${kept} 份较新脑图，未用云端旧备份覆盖。${shortfallSentence(tally)}`;
   return { ok: true, message };
 }

@@ -13,6 +13,7 @@ import {
 import { type Core, failure, MAX_LOCAL_DOCUMENTS, type Outcome } from "@velmora/model";
 import { updateAppPreferences } from "@velmora/storage";
 import * as v from "valibot";
+import { isInLocalTrash } from "@/cloud/sync/metadata";
 import {
   restoreAssetsList,
   restoreMethods,
@@ -22,7 +23,7 @@ import {
 import { markLocalOnlyIds, mayStillArrive, type Unmark } from "./localOnly";
 import { type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";
 import { distrustSyncMarks, laterThanMark } from "./syncMarks";
-import { emptyTally, FAILURES, localOnlyRemark, phrasesOf, type Tally } from "./tally";
+import { emptyTally, localOnlyRemark, phrasesOf, SHORTFALLS, type Tally } from "./tally";
 
 const DraftSchema = v.object({
   documentId: v.string(),
@@ -86,9 +87,16 @@ async function restoreDocuments(core: Core, entries: unknown[], tally: Tally): O
   const unreadableIds = (result.ok && result.reply.extras?.unreadableIds) || [];
   const failedIds = changedIds.filter((id) => unreadableIds.includes(id));
   await unmark(failedIds);
-  tally.restoredDocuments = changedIds.length - failedIds.length;
+  const restoredIds = changedIds.filter((id) => !unreadableIds.includes(id));
+  const isShown = (id: string) => !isInLocalTrash(core.sync.autoSyncMeta, id);
+  tally.restoredDocuments = restoredIds.filter(isShown).length;
+  tally.olderDocuments = plan.skippedOlderIds.filter(isShown).length;
+  tally.trashedDocuments =
+    restoredIds.length +
+    plan.skippedOlderIds.length -
+    tally.restoredDocuments -
+    tally.olderDocuments;
   tally.failedDocuments = failedIds.length + entries.length - incoming.length;
-  tally.olderDocuments = plan.skippedOlderIds.length;
   tally.documentsOverCapacity = plan.skippedCapacityIds.length;
 
   if (changedIds.length > 0 || tally.documentsOverCapacity === 0) return { ok: true };
@@ -133,10 +141,11 @@ export async function restoreMobileBackup(core: Core, backup: Record<string, unk
     "olderDocuments",
     "documentsOverCapacity",
     "olderDrafts",
-    ...FAILURES,
+    ...SHORTFALLS,
   ]);
   const message = `已从备份恢复 ${tally.restoredDocuments} 份本机脑图${localOnlyRemark(phrases)}`;
   const allFailed =
-    tally.failedDocuments > 0 && tally.restoredDocuments + tally.olderDocuments === 0;
+    tally.failedDocuments > 0 &&
+    tally.restoredDocuments + tally.olderDocuments + tally.trashedDocuments === 0;
   return allFailed ? failure(message) : { ok: true, message };
 }

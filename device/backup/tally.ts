@@ -3,6 +3,8 @@ export function emptyTally() {
   return {
     restoredDocuments: 0,
     olderDocuments: 0,
+    /** Lie in the device's trash, and stay there. */
+    trashedDocuments: 0,
     documentsOverCapacity: 0,
     failedDocuments: 0,
     restoredAssets: 0,
@@ -20,13 +22,20 @@ const PHRASES = {
   restoredDrafts: (n) => `恢复 ${n} 份演说稿`,
   olderDocuments: (n) => `跳过 ${n} 份较旧脑图（保留本机较新版本）`,
   documentsOverCapacity: (n) => `${n} 份超出 120 上限未导入（既有文档未受影响）`,
+  trashedDocuments: (n) => `${n} 份脑图在回收站中，可从那里恢复`,
   olderDrafts: (n) => `跳过 ${n} 份较旧演说稿`,
   failedDocuments: (n) => `${n} 份脑图恢复失败`,
   failedAssets: (n) => `${n} 个素材写入失败`,
   failedDrafts: (n) => `${n} 份演说稿写入失败`,
 } satisfies Partial<Record<keyof Tally, (count: number) => string>>;
 
-export const FAILURES = ["failedDocuments", "failedAssets", "failedDrafts"] as const;
+/** What the backup has and the library does not show. */
+export const SHORTFALLS = [
+  "trashedDocuments",
+  "failedDocuments",
+  "failedAssets",
+  "failedDrafts",
+] as const;
 
 /** A phrase for each of the counts that is not zero. */
 export function phrasesOf(tally: Tally, counts: readonly (keyof typeof PHRASES)[]): string[] {
@@ -37,8 +46,8 @@ export function localOnlyRemark(phrases: readonly string[]): string {
   return `（默认设为仅本机，不自动上传${phrases.length > 0 ? `；${phrases.join("，")}` : ""}）`;
 }
 
-/** A sentence to follow a message that has no room for the failures; empty without any. */
-export function failureSentence(tally: Tally): string {
-  const phrases = phrasesOf(tally, FAILURES);
+/** A sentence to follow a message that has no room for the shortfalls; empty without any. */
+export function shortfallSentence(tally: Tally): string {
+  const phrases = phrasesOf(tally, SHORTFALLS);
   return phrases.length > 0 ? `${phrases.join("，")}。` : "";
 }

@@ -52,7 +52,7 @@ export function useMembers(dialog: ExportAndShareDialog) {
   const runner = useOperationRunner(messages);
   const { values: list, set: setList } = useMemberList(dialog);
   const self = list.members?.find(({ isSelf }) => isSelf);
-  const invite = useForm(EMPTY_INVITE);
+  const invite = useForm(EMPTY_INVITE, accountKey(model));
   const { set: setInvite } = invite;
 
   useEffect(() => {

@@ -411,7 +411,7 @@ test("another history takes the id, and differing local content becomes a docume
   expect([phone.document.title, phone.outline()]).toEqual(["根（本机副本）", "根(本机 b c)"]);
 });
 
-test("a backup replaces only what is known to be older", async () => {
+test("a backup replaces only what is known to be older, and leaves alone what it adds nothing to", async () => {
   const [phone, tablet] = await devices();
   const { documentId: id, snapshotBase64, portable } = await phone.bundle();
   const restore = async (backup: object) =>
@@ -419,7 +419,8 @@ test("a backup replaces only what is known to be older", async () => {
       .importSkippedReason;
 
   const untouched = await phone.bundle();
-  expect(await restore({ portable })).toBeUndefined();
+  expect(await restore({ portable })).toBe("newer-local");
+  expect(await restore({ snapshotBase64 })).toBe("newer-local");
   expect(await phone.bundle()).toEqual(untouched);
 
   await retitle(phone, "a", "甲");

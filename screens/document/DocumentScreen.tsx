@@ -44,7 +44,7 @@ interface RouteLinks {
 export interface DocumentScreenProps extends RouteLinks {
   liveModel: LiveModel;
   actions: AppActions;
-  /** Another document needs another screen: key it by the id. */
+  /** Another document needs another screen, and so does another account: key it by both. */
   document: EngineDocument;
   frame: PresentationFrame;
   reducedMotion: boolean;

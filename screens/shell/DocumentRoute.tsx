@@ -1,6 +1,7 @@
 import { type NavigationAction, usePreventRemove } from "@react-navigation/native";
 import type { NativeStackScreenProps } from "@react-navigation/native-stack";
 import type { EngineDocument } from "@velmora/format";
+import { useTextOwner } from "@velmora/storage";
 import { touches, updateAfterPaint } from "@velmora/ui";
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { ActivityIndicator, View } from "react-native";
@@ -67,13 +68,22 @@ export function DocumentRoute(props: DocumentRouteProps) {
   const { route, routes, nativeClosing, document, editor } = props;
   const { styles, colors } = editor.frame;
   const links = useLeaveGuard(props);
+  const { suffix } = useTextOwner();
+  const { onRequestBack } = links;
+  const openedBy = useRef(suffix);
+  useEffect(() => {
+    if (openedBy.current === suffix) return;
+    openedBy.current = suffix;
+    // The map has left with its account. What the screen still shows is not for the next one.
+    if (!editor.liveModel.get().document) onRequestBack();
+  }, [suffix, editor.liveModel, onRequestBack]);
   const documentId = document?.id;
   useLayoutEffect(() => routes.record(route.key, { documentId }), [routes, route.key, documentId]);
 
   return (
     <View style={[styles.screen, nativeClosing && touches.none]}>
       {document ? (
-        <DocumentScreen key={document.id} document={document} {...editor} {...links} />
+        <DocumentScreen key={document.id + suffix} document={document} {...editor} {...links} />
       ) : (
         <View style={styles.center}>
           <ActivityIndicator aria-label="正在打开文档" color={colors.brand} />

@@ -1,3 +1,4 @@
+import { useTextOwner } from "@velmora/storage";
 import { DocumentScreen } from "../document/DocumentScreen";
 import { HostedPhotoFlow } from "./HostedSheets";
 import { LibraryRoute } from "./LibraryRoute";
@@ -8,10 +9,11 @@ import { type PresentationProps, useShell } from "./useShell";
 export function StacklessPresentation(props: PresentationProps) {
   const { hosted, editor } = useShell(props, () => {});
   const document = useOpenedDocument(props.liveModel);
+  const { suffix } = useTextOwner();
   return (
     <>
       {document ? (
-        <DocumentScreen key={document.id} document={document} {...editor} />
+        <DocumentScreen key={document.id + suffix} document={document} {...editor} />
       ) : (
         <LibraryRoute {...hosted} />
       )}

@@ -35,14 +35,12 @@ export function createDrafts(store: StageStore) {
   const inTurn = createSerialQueue();
 
   /** Text that is not saved outlives its screen and the process, and is there at the next opening. */
-  const journal = () => getOrCreateStageTextsCell(store.get().stage.documentId);
+  const journal = getOrCreateStageTextsCell(store.get().stage.documentId);
 
   function keep(drafts: Draft[]) {
     const { sheetId } = store.get().stage;
-    const others = journal()
-      .getSnapshot()
-      .value.filter((kept) => kept.sheetId !== sheetId);
-    journal().write([...others, ...drafts.map((draft) => ({ ...draft, sheetId }))], {
+    const others = journal.getSnapshot().value.filter((kept) => kept.sheetId !== sheetId);
+    journal.write([...others, ...drafts.map((draft) => ({ ...draft, sheetId }))], {
       silent: true,
     });
     store.update({ drafts });
@@ -84,15 +82,13 @@ export function createDrafts(store: StageStore) {
   function showKept() {
     const { sheetId } = store.get().stage;
     store.update({
-      drafts: journal()
-        .getSnapshot()
-        .value.filter((kept) => kept.sheetId === sheetId),
+      drafts: journal.getSnapshot().value.filter((kept) => kept.sheetId === sheetId),
     });
   }
 
   function recall() {
     showKept();
-    if (!journal().getSnapshot().ready) void journal().start().then(showKept);
+    if (!journal.getSnapshot().ready) void journal.start().then(showKept);
   }
 
   recall();

@@ -1,5 +1,5 @@
 import { type AppModel, needsSignIn } from "@velmora/model";
-import { SegmentedControl, useForm } from "@velmora/ui";
+import { SegmentedControl, useOwnForm } from "@velmora/ui";
 import { useEffect, useState } from "react";
 import { Keyboard } from "react-native";
 import { AiSheet } from "../AiSheet";
@@ -35,7 +35,7 @@ function useInputs({ visible, model, initialTaskKind }: AiCreateModalProps) {
   const modeAtOpening = model.document ? initialTaskKind : "mindmap";
   const mode = modeAtOpening ?? "mindmap";
   const resumed = useResumedRequest(model, mode);
-  const form = useForm<CreateInputs>(
+  const form = useOwnForm<CreateInputs>(
     resumed
       ? { ...resumed.parameters, mode, topic: resumed.topicSummary }
       : { ...BLANK_TEXTS, mode, targetMinutes: 8, purpose: "understand", detail: "standard" },

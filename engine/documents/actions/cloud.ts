@@ -7,13 +7,7 @@ import { sameValue } from "../crdt/fields";
 import { loadReceived } from "../crdt/intake";
 import type { Replica } from "../crdt/Replica";
 import { readBootstrapId, readContent } from "../crdt/readContent";
-import {
-  changedNoEarlierThan,
-  decodeBlob,
-  deltaSince,
-  encodeVersion,
-  isAhead,
-} from "../crdt/versions";
+import { changedNoEarlierThan, decodeBlob, deltaSince, encodeVersion } from "../crdt/versions";
 import { writeDocument } from "../crdt/writeDocument";
 import { newDocumentId } from "../ids";
 import type { Library } from "../Library";
@@ -61,10 +55,11 @@ function reconcile(library: Library, incoming: Incoming): ImportReport | "adopt"
   if (!local) return "adopt";
 
   if (blobs && readBootstrapId(replica) === local.content.bootstrapId) {
-    const isNewer = preserveNewerLocal && isAhead(library.replica(documentId).doc, replica.doc);
-    return isNewer ? NEWER_LOCAL : mergeInto(library, documentId, blobs);
+    return mergeInto(library, documentId, blobs);
   }
-  if (!blobs && sameContent(local.content, readContent(replica))) return {};
+  // The cloud's history of the same content is taken over, or the two could not sync. A backup's is not.
+  const wantsHistory = blobs && !preserveNewerLocal;
+  if (!wantsHistory && sameContent(local.content, readContent(replica))) return {};
   const isKnownOlder = blobs && local.record.updatedAt < changedNoEarlierThan(replica.doc);
   return preserveNewerLocal && !isKnownOlder ? NEWER_LOCAL : "adopt";
 }
@@ -149,14 +144,19 @@ export const cloudActions = {
   importCloudDocument: changing(importEntries, (library, payload) => {
     const before = library.record(payload.id);
     const report = orDamaged(() => importDocument(library, payload));
-    if (payload.updatedAt !== undefined && library.record(payload.id) !== before) {
+    const hasChanged = library.record(payload.id) !== before;
+    if (payload.updatedAt !== undefined && hasChanged) {
       library.setTime(payload.id, Math.max(payload.updatedAt, (before?.updatedAt ?? 0) + 1));
     }
     const versionVectorBase64 = encodeVersion(library.replica(payload.id).doc);
     if (payload.openAfter) library.show(payload.id);
     return {
       nodeId: payload.openAfter ? library.open().sheet.root.id : undefined,
-      extras: { ...report, cloudDeltaSync: { versionVectorBase64 } },
+      extras: {
+        ...report,
+        ...(payload.preserveNewerLocal && !hasChanged && NEWER_LOCAL),
+        cloudDeltaSync: { versionVectorBase64 },
+      },
       replyForm: payload.deltaRecords ? "delta" : undefined,
     };
   }),

@@ -56,11 +56,6 @@ export function comesTooEarly(blob: Uint8Array, version: VersionVector): boolean
   );
 }
 
-/** True when `doc` holds everything that `other` does, and more. */
-export function isAhead(doc: LoroDoc, other: LoroDoc): boolean {
-  return (doc.oplogVersion().compare(other.oplogVersion()) ?? 0) > 0;
-}
-
 /** A time, in milliseconds, at or after which the document was last changed. */
 export function changedNoEarlierThan(doc: LoroDoc): number {
   return Math.max(0, ...doc.frontiers().map((id) => doc.getChangeAt(id).timestamp)) * 1000;

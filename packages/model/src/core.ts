@@ -78,7 +78,7 @@ export interface CoreEvents {
   documentTransferred: [documentId: string];
   /** The service refused the signed-in account's token, perhaps with a message for the user. */
   signInExpired: [message: string | undefined];
-  /** Also after the account was closed. Whatever still works for that account must stop. */
+  /** Also after the account was closed or another took its place. Whatever still works for it must stop. */
   signedOut: [];
   /** The account's lists are being fetched. The refresh also waits for what is given to `include`. */
   overviewRefreshing: [account: CloudAccount, include: (work: Promise<unknown>) => void];

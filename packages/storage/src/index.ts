@@ -6,6 +6,8 @@ export * from "./localState/captureDraft";
 export * from "./localState/documentCells";
 export { type EditorDraft, MAX_LOCAL_TEXT_CHARS } from "./localState/draftJournal";
 export type { FieldText } from "./localState/fieldJournals";
+export { DEVICE_OWNER, setTextOwner, type TextOwner, useTextOwner } from "./localState/textOwner";
+export * from "./localState/typedTexts";
 export type { ViewStateValue } from "./localState/viewState";
 export * from "./personalMethodStore";
 export * from "./preferences";

@@ -19,6 +19,7 @@ export * from "./forms/toggles";
 export * from "./forms/tones";
 export * from "./forms/useForm";
 export * from "./forms/useOperationRunner";
+export * from "./forms/useOwnState";
 export * from "./icons/BrandMark";
 export type { UiIconName } from "./icons/glyphs";
 export * from "./icons/UiIcon";

@@ -12,12 +12,13 @@ const TEXTS = {
   public: {
     choice: "公开（参与演说与 AI）",
     status: "状态：公开",
-    effect: "可补充仅自己可见的私密讲稿提示，不进入观众演说内容。",
+    effect: "可补充私密讲稿提示：不向观众展示，协作成员可以看到。",
   },
   private: {
-    choice: "私密（仅本机自用）",
+    choice: "私密（观众看不到）",
     status: "状态：私密（不进入演说观众视图与云端 AI）",
-    effect: "当前节点及其子节点在演说编排、观众舞台和云端 AI 中都会自动跳过。",
+    effect:
+      "当前节点及其子节点在演说编排、观众舞台和云端 AI 中都会自动跳过。协作成员和打开分享链接的人仍可以看到。",
   },
 };
 
@@ -76,7 +77,7 @@ export function StagePrivacySection({ note, ...inspection }: Inspection & { note
         {...note.input}
         frame={frame}
         testID={testId("jor-stage-private-note-input")}
-        placeholder="私密演讲备注（仅本机与讲者可见）…"
+        placeholder="私密演讲备注（不向观众展示）…"
         multiline
         editable={!readonly}
         style={styles.note}

@@ -27,6 +27,7 @@ import { useEffect, useState } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { COLLECTION_NAME_REFUSED } from "../state/LibraryStore";
 import type { LibrarySheetProps } from "./sheetProps";
+import { useDraft } from "./useDraft";
 
 /** At most one row is being renamed, or waits for its dissolving to be confirmed. */
 type RowEdit = { id: string } & ({ kind: "rename"; draft: string } | { kind: "dissolve" });
@@ -131,7 +132,7 @@ interface CollectionsManageModalProps extends LibrarySheetProps {
 export function CollectionsManageModal(props: CollectionsManageModalProps) {
   const { visible, frame, actions, collections, onClose } = props;
   const { attempt, busy: submitting, error: sheetError, setError } = useOperationRunner();
-  const [createDraft, setCreateDraft] = useState("");
+  const newName = useDraft();
   const [edit, setEdit] = useState<RowEdit | null>(null);
 
   useEffect(() => {
@@ -141,8 +142,8 @@ export function CollectionsManageModal(props: CollectionsManageModalProps) {
   }, [visible, setError]);
 
   async function submitCreate() {
-    if (await attempt(() => withValidName(createDraft, actions.createCollection)))
-      setCreateDraft("");
+    if (await attempt(() => withValidName(newName.value, actions.createCollection)))
+      newName.clearIfUnchanged();
   }
 
   async function submitEdit(submitted: RowEdit) {
@@ -189,9 +190,9 @@ export function CollectionsManageModal(props: CollectionsManageModalProps) {
               placeholder="例如：产品研发、读书笔记"
               testID="jor-collections-new-input"
               maxLength={MAX_COLLECTION_NAME_CHARS}
-              value={createDraft}
+              value={newName.value}
               onChangeText={(text) => {
-                setCreateDraft(text);
+                newName.field.onChangeText(text);
                 setError("");
               }}
               editable={!submitting}

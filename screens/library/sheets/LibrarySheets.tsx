@@ -1,4 +1,5 @@
 import type { AppModel } from "@velmora/model";
+import { useTextOwner } from "@velmora/storage";
 import { AiCreateModal } from "@/ai/sheets/create/AiCreateModal";
 import { CloudAccountModal } from "@/cloud/account/CloudAccountModal";
 import { SettingsModal } from "@/device/settings/SettingsModal";
@@ -25,6 +26,7 @@ interface LibrarySheetsProps extends LibraryProps {
 /** They stay mounted beside the layout, so neither closing nor resizing loses what was typed. */
 export function LibrarySheets({ library, model, updater, reducedMotion }: LibrarySheetsProps) {
   const { actions, frame, store, lists } = library;
+  const owner = useTextOwner();
   const { activeSheet, exportTarget, shownExportTarget } = library.state;
 
   const sheet = (id: LibrarySheetId): LibrarySheetProps => ({
@@ -61,6 +63,7 @@ export function LibrarySheets({ library, model, updater, reducedMotion }: Librar
         />
       )}
       <SettingsModal
+        key={owner.suffix}
         {...sheet("settings")}
         initialTab={library.state.settingsInitialTab}
         androidUpdater={updater}

@@ -7,9 +7,11 @@ import {
 } from "@velmora/model";
 import {
   type CaptureDraft,
-  captureDraftCell,
   clearCapturedDraft,
+  getOrCreateCaptureCell,
+  QUICK_CAPTURE,
   useAppPreferences,
+  useTextOwner,
 } from "@velmora/storage";
 import {
   AlertLine,
@@ -38,21 +40,22 @@ function subtitleOf(model: AppModel, target: LibraryEntry | undefined, name: str
 }
 
 function useCaptureDraft() {
-  const { value } = useSyncExternalStore(captureDraftCell.subscribe, captureDraftCell.getSnapshot);
-  useEffect(() => captureDraftCell.hold(), []);
+  const cell = getOrCreateCaptureCell(QUICK_CAPTURE, useTextOwner());
+  const { value } = useSyncExternalStore(cell.subscribe, cell.getSnapshot);
+  useEffect(() => cell.hold(), [cell]);
   const field = (name: keyof CaptureDraft) => ({
     value: value[name],
     onChangeText(text: string) {
-      captureDraftCell.write({ ...captureDraftCell.getSnapshot().value, [name]: text });
+      cell.write({ ...cell.getSnapshot().value, [name]: text });
     },
   });
-  return { title: field("title"), note: field("note"), link: field("link") };
+  return { cell, title: field("title"), note: field("note"), link: field("link") };
 }
 
 export function QuickCaptureModal({ model, actions, ...shell }: LibrarySheetProps) {
   const { visible, frame } = shell;
   const { attempt, busy, error, setError } = useOperationRunner();
-  const { title, note, link } = useCaptureDraft();
+  const { cell, title, note, link } = useCaptureDraft();
   const [lastCapture, setLastCapture] = useState<Capture | null>(null);
   const target = resolveCaptureTarget(model, useAppPreferences().quickCaptureTargetId);
   const targetName = target ? resolveDisplayTitle(target) : INBOX_TITLE;
@@ -73,13 +76,13 @@ export function QuickCaptureModal({ model, actions, ...shell }: LibrarySheetProp
     setLastCapture(null);
     // A thought that ran out of time may be recorded all the same. Saving it empties its fields.
     if (model.saveTimedOut && !(await attempt(actions.retry))) return;
-    const draft = captureDraftCell.getSnapshot().value;
+    const draft = cell.getSnapshot().value;
     const text = draft.title.trim();
     if (!text) return setLastCapture({});
     const [detail, url] = [draft.note, draft.link].map((value) => value.trim() || undefined);
     const captured = await attempt(() => actions.quickCapture(text, detail, openAfter, url));
     if (!captured) return;
-    clearCapturedDraft({ title: text, note: detail, link: url });
+    clearCapturedDraft(cell, { title: text, note: detail, link: url });
     if (openAfter) leave();
     else setLastCapture(captured);
   }

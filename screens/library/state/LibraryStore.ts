@@ -11,6 +11,7 @@ import {
 } from "@velmora/model";
 import { findActiveCollection, normalizeCollectionName } from "@velmora/storage";
 import type { SettingsTab } from "@velmora/ui";
+import { accountKey } from "@/cloud/account/sheetContext";
 import { type ContentSearchState, createContentSearch, NO_CONTENT_SEARCH } from "./contentSearch";
 import {
   DEFAULT_FILTERS,
@@ -125,6 +126,11 @@ export class LibraryStore {
     const before = this.inputs.model;
     const { document, libraryShelf, libraryPhase } = inputs.model;
     this.inputs = inputs;
+
+    // A search is half-typed text too, and no business of the next account.
+    if (before.cloudAccount && accountKey(before) !== accountKey(inputs.model)) {
+      this.setSearchQuery("");
+    }
 
     const { collectionFilter, searchQuery } = this.get();
     if (

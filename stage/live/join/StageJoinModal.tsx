@@ -6,7 +6,7 @@ import {
   SheetButton,
   SheetShell,
   TextField,
-  useForm,
+  useOwnForm,
   VERBATIM,
 } from "@velmora/ui";
 import { Keyboard } from "react-native";
@@ -28,7 +28,7 @@ const EXAMPLE_LINK = buildStageAudienceUrl("...", DEFAULT_CLOUD_API_BASE);
 
 export function StageJoinModal({ defaultApiBase, onJoin, onClose, ...sheet }: StageJoinModalProps) {
   const { frame } = sheet;
-  const { values, set } = useForm({ text: "", error: "" });
+  const { values, set } = useOwnForm({ text: "", error: "" });
 
   function submit() {
     const link = readJoinText(values.text, defaultApiBase);

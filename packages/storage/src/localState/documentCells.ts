@@ -1,5 +1,8 @@
+import { createCaptureDraft } from "./captureDraft";
 import { createEditorDraftJournal } from "./draftJournal";
 import { createFieldJournal, createStageTextJournal } from "./fieldJournals";
+import type { LocalCell, Ownership } from "./localCell";
+import { DEVICE_OWNER, getTextOwner, type TextOwner } from "./textOwner";
 import { createDocumentViewState } from "./viewState";
 
 /** One cell per document for the life of the process, so each key has a single writer. */
@@ -12,10 +15,23 @@ function perDocument<Cell>(create: (documentId: string) => Cell) {
   };
 }
 
+/** Typed text belongs to whoever typed it, so each account has a cell of its own. */
+function perOwner<T>(create: (documentId: string, ownership?: Ownership<T>) => LocalCell<T>) {
+  const ofDevice = perDocument((documentId) => create(documentId));
+  const byOwner = new WeakMap([[DEVICE_OWNER, ofDevice]]);
+  return (documentId: string, owner: TextOwner = getTextOwner()): LocalCell<T> => {
+    const ofOwner =
+      byOwner.get(owner) ?? perDocument((id) => create(id, { owner, lender: ofDevice(id) }));
+    byOwner.set(owner, ofOwner);
+    return ofOwner(documentId);
+  };
+}
+
 export const getOrCreateViewCell = perDocument(createDocumentViewState);
-export const getOrCreateJournalCell = perDocument(createEditorDraftJournal);
-export const getOrCreateFieldsCell = perDocument(createFieldJournal);
-export const getOrCreateStageTextsCell = perDocument(createStageTextJournal);
+export const getOrCreateJournalCell = perOwner(createEditorDraftJournal);
+export const getOrCreateFieldsCell = perOwner(createFieldJournal);
+export const getOrCreateStageTextsCell = perOwner(createStageTextJournal);
+export const getOrCreateCaptureCell = perOwner(createCaptureDraft);
 
 /** Loads the editor's cells ahead of the screen that shows them. Never rejects. */
 export async function warmDocumentLocalState(documentId: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { orAbsent } from "@velmora/format";
 import * as v from "valibot";
-import { LocalCell, LocalIdSchema } from "./localCell";
+import { LocalCell, LocalIdSchema, type Ownership } from "./localCell";
 
 export const MAX_LOCAL_TEXT_CHARS = 100_000;
 
@@ -25,8 +25,9 @@ const DraftSchema = v.nullable(
 /** Text that is being typed and is not in the document yet, with what it started from. */
 export type EditorDraft = v.InferOutput<typeof DraftSchema>;
 
-export function createEditorDraftJournal(documentId: string) {
+export function createEditorDraftJournal(documentId: string, ownership?: Ownership<EditorDraft>) {
   return new LocalCell<EditorDraft>(documentId, {
+    ...ownership,
     kind: "draft",
     initial: null,
     schema: DraftSchema,

@@ -1,7 +1,7 @@
 // Text in fields that save by themselves. They save through the engine, which hears nothing while
 // the application is away, so every keystroke is kept here as well.
 import * as v from "valibot";
-import { LocalCell, type LocalCellKind, LocalIdSchema } from "./localCell";
+import { LocalCell, type LocalCellKind, LocalIdSchema, type Ownership } from "./localCell";
 
 const FieldTextSchema = v.object({
   /** The last three are titles typed ahead of their field: for a new child, a new sibling, the topic. */
@@ -27,8 +27,9 @@ function journalOf<Entry extends { text: string }>(
   entry: v.GenericSchema<unknown, Entry>,
   targetOf: (entry: Entry) => string,
 ) {
-  return (documentId: string) =>
+  return (documentId: string, ownership?: Ownership<Entry[]>) =>
     new LocalCell<Entry[]>(documentId, {
+      ...ownership,
       kind,
       initial: [],
       schema: v.array(entry),

@@ -2,6 +2,7 @@ import { createObservable, messageOf, parseJson, readAs } from "@velmora/format"
 import { subscribeForeground } from "@velmora/platform/foreground";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import * as v from "valibot";
+import { DEVICE_OWNER, mayStore, type TextOwner } from "./textOwner";
 
 const LOCAL_CELL_DEBOUNCE_MS = 180;
 
@@ -15,7 +16,14 @@ export interface LocalCellSnapshot<T> {
   error?: string;
 }
 
-export interface LocalCellKind<T> {
+/** Makes a cell an account's own. By default it is the device's. */
+export interface Ownership<T> {
+  owner?: TextOwner;
+  /** The device's cell. Whoever signs in finds its value here, and takes it over by typing on. */
+  lender?: LocalCell<T>;
+}
+
+export interface LocalCellKind<T> extends Ownership<T> {
   kind: "view" | "draft" | "fields" | "stage-texts" | "capture";
   initial: T;
   schema: v.GenericSchema<unknown, T>;
@@ -30,6 +38,9 @@ export interface LocalCellKind<T> {
   invalidAdvice: string;
   saveFailedMessage: string;
 }
+
+export const cellKeyPrefix = (kind: LocalCellKind<unknown>["kind"]) =>
+  `@velmora/native-renderer-jor/${kind}/v1/`;
 
 /**
  * A small value kept beside a document. It changes in memory at once and is stored after a quiet
@@ -46,6 +57,8 @@ export class LocalCell<T> {
   private loading: Promise<void> | undefined;
   private saving: { done: Promise<void>; writeCount: number } | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
+  /** The value is the lender's until it is stored here. */
+  private isLent = false;
 
   constructor(
     private readonly documentId: string,
@@ -57,9 +70,9 @@ export class LocalCell<T> {
   readonly getSnapshot = (): LocalCellSnapshot<T> => this.snapshot;
   readonly subscribe = this.published.subscribe;
 
-  /** Loads the stored value, once unless forced. Never rejects. */
+  /** Loads the stored value, once unless forced. What was lent is looked up each time. Never rejects. */
   readonly start = (force = false): Promise<void> => {
-    if (!this.loading && (force || !this.started)) {
+    if (!this.loading && (force || !this.started || this.lenderHasChanged)) {
       this.started = true;
       this.loading = this.load().finally(() => {
         this.loading = undefined;
@@ -108,7 +121,7 @@ export class LocalCell<T> {
         if (writeCount === this.writeCount) throw failure;
       });
     }
-    if (this.storedWriteCount === this.writeCount) return;
+    if (!this.isDirty) return;
 
     const { writeCount } = this;
     const done = this.save(writeCount).finally(() => {
@@ -117,6 +130,16 @@ export class LocalCell<T> {
     this.saving = { done, writeCount };
     await done;
   };
+
+  /** Takes over what the lender has, unless there is a value here. Rejects when either cannot be read. */
+  async takeOver(): Promise<void> {
+    const { lender } = this.options;
+    await lender?.flush();
+    if (!lender || lender.isEmpty(lender.snapshot.value)) return;
+    await this.start();
+    if (this.isLent) this.writeCount++;
+    await this.flush();
+  }
 
   /** For callers that do not wait: a failure is published all the same. */
   readonly flushQuietly = (): Promise<void> => this.flush().catch(() => {});
@@ -129,9 +152,14 @@ export class LocalCell<T> {
     this.publish({ ready: true, value: success ? output : this.options.initial });
   }
 
+  private get isDirty(): boolean {
+    return this.writeCount !== this.storedWriteCount;
+  }
+
   private get key(): string {
     const id = JSON.stringify(v.parse(LocalIdSchema, this.documentId));
-    return `@velmora/native-renderer-jor/${this.options.kind}/v1/${id}`;
+    const { kind, owner = DEVICE_OWNER } = this.options;
+    return cellKeyPrefix(kind) + id + owner.suffix;
   }
 
   private async load(): Promise<void> {
@@ -146,12 +174,27 @@ export class LocalCell<T> {
     const record = text === null ? { value: this.options.initial } : this.parseRecord(text);
     if (!record) return this.failLoad("invalid");
 
+    const lender = this.isEmpty(record.value) ? this.options.lender : undefined;
+    await lender?.start();
     this.loadFailure = undefined;
-    const { value } = record;
+    const { value } = (!this.isDirty && lender?.snapshot) || record;
+    this.isLent = lender !== undefined && !this.isDirty && !this.isEmpty(value);
     this.publish({
       ready: true,
-      value: this.writeCount > 0 ? this.options.mergeLoaded(value, this.snapshot.value) : value,
+      value: this.isDirty ? this.options.mergeLoaded(value, this.snapshot.value) : value,
     });
+  }
+
+  private isEmpty(value: T): boolean {
+    return JSON.stringify(value) === JSON.stringify(this.options.initial);
+  }
+
+  /** Something was typed signed out since, or another account has taken it over. */
+  private get lenderHasChanged(): boolean {
+    const { lender } = this.options;
+    const { value } = this.snapshot;
+    if (!lender || this.isDirty || !(this.isLent || this.isEmpty(value))) return false;
+    return JSON.stringify(value) !== JSON.stringify(lender.snapshot.value);
   }
 
   private parseRecord(text: string): { value: T } | undefined {
@@ -180,6 +223,7 @@ export class LocalCell<T> {
   }
 
   private async save(writeCount: number): Promise<void> {
+    if (!mayStore(this.options.owner, this.documentId)) return;
     try {
       await keyValueStore.setItem(this.key, this.serialize()).catch(() => {
         throw new Error(this.options.saveFailedMessage);
@@ -190,6 +234,11 @@ export class LocalCell<T> {
     }
     this.storedWriteCount = writeCount;
     this.loadFailure = undefined;
+    if (this.isLent) {
+      this.isLent = false;
+      this.options.lender?.write(this.options.initial);
+      void this.options.lender?.flushQuietly();
+    }
     const { error, ...rest } = this.snapshot;
     if (error !== undefined) this.publish(rest);
   }

@@ -76,6 +76,18 @@ async function adoptFormerBases(adoption: Adoption): Promise<void> {
   }
 }
 
+/** A collection goes with its maps. One that holds only maps of another account stays behind. */
+function leaveOthersBehind(local: LibraryShelfSnapshot, isOthers: (documentId: string) => boolean) {
+  const shelf = stripExcludedDocumentsFromShelf(local, isOthers);
+  const collectionIdsOn = ({ documents }: LibraryShelfSnapshot) =>
+    new Set(Object.values(documents).map(({ collectionId }) => collectionId));
+  const [before, after] = [collectionIdsOn(local), collectionIdsOn(shelf)];
+  return {
+    ...shelf,
+    collections: local.collections.filter(({ id }) => after.has(id) || !before.has(id)),
+  };
+}
+
 async function adoptLocalShelf(adoption: Adoption): Promise<void> {
   const markerKey = accountKeys(adoption.account).adopted;
   const [text, marker] = await Promise.all([
@@ -86,7 +98,7 @@ async function adoptLocalShelf(adoption: Adoption): Promise<void> {
   const local = parseRawJsonShelf(text);
   if (!isNonEmptyShelf(local)) return;
 
-  const adoptable = stripExcludedDocumentsFromShelf(local, (id) => !adoption.canAdoptDocument(id));
+  const adoptable = leaveOthersBehind(local, (id) => !adoption.canAdoptDocument(id));
   await adopt(adoption, mergeLibraryShelfSnapshots(adoption.shelf, adoptable));
   await keyValueStore.setItem(markerKey, text);
 }

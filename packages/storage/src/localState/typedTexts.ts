@@ -1,0 +1,65 @@
+import { parseJson } from "@velmora/format";
+import { keyValueStore } from "@velmora/platform/keyValueStore";
+import { discardEntries } from "../chunks";
+import {
+  getOrCreateCaptureCell,
+  getOrCreateFieldsCell,
+  getOrCreateJournalCell,
+  getOrCreateStageTextsCell,
+} from "./documentCells";
+import { cellKeyPrefix } from "./localCell";
+import {
+  type AccountScope,
+  accountOwner,
+  DEVICE_OWNER,
+  forgetOwner,
+  type TextOwner,
+} from "./textOwner";
+
+const OWNERS_NOTED_KEY = "@velmora/typed-text-owners/v1";
+
+const CELLS = [
+  ["draft", getOrCreateJournalCell],
+  ["fields", getOrCreateFieldsCell],
+  ["stage-texts", getOrCreateStageTextsCell],
+  ["capture", getOrCreateCaptureCell],
+] as const;
+
+async function listStoredTexts({ suffix }: TextOwner) {
+  const keys = await keyValueStore.getAllKeys();
+  return CELLS.flatMap(([kind, cellOf]) => {
+    const prefix = cellKeyPrefix(kind);
+    return keys
+      .filter((key) => key.startsWith(prefix) && key.endsWith(`"${suffix}`))
+      .map((key) => {
+        const documentId = String(parseJson(key.slice(prefix.length, key.length - suffix.length)));
+        return { key, documentId, cellOf };
+      });
+  });
+}
+
+/**
+ * Texts from before their owners were noted go to the account that is signed in at the first start
+ * since. Nobody else can have typed the newest of them. Never fails: the next start tries again.
+ */
+export async function claimEarlierTexts(account: AccountScope | null): Promise<void> {
+  try {
+    if ((await keyValueStore.getItem(OWNERS_NOTED_KEY)) !== null) return;
+    for (const { documentId, cellOf } of account ? await listStoredTexts(DEVICE_OWNER) : []) {
+      await cellOf(documentId).takeOver();
+    }
+    await keyValueStore.setItem(OWNERS_NOTED_KEY, "1");
+  } catch {}
+}
+
+/** Removes what was typed under the account, except into the documents that stay. Never fails. */
+export async function forgetTypedTexts(
+  account: AccountScope,
+  keptDocuments: ReadonlySet<string> = new Set(),
+): Promise<void> {
+  const owner = accountOwner(account);
+  forgetOwner(owner, keptDocuments);
+  const texts = await listStoredTexts(owner).catch(() => []);
+  const leaving = texts.filter(({ documentId }) => !keptDocuments.has(documentId));
+  await discardEntries(leaving.map(({ key }) => key));
+}

@@ -1,0 +1,4 @@
+/** A browser names itself. */
+export function requestAgent(): Record<string, string> {
+  return {};
+}
