@@ -6,6 +6,7 @@ import type { Extension } from "micromark-util-types";
 
 const BRACKET = "[".charCodeAt(0);
 const LINE = /^[ \t>]*(\[((?:[^[\]\\]|\\.)+)\]:[ \t]*<?([^\s<>]+)>?.*)$/gm;
+const DEFINED = /\]:[ \t]*<?([^\s<>]+)/;
 const HERE = /\[((?:[^[\]\\]|\\.)+)\]:/y;
 const USE = /\[((?:[^[\]\\]|\\.)+)\](?!:)/g;
 /** With a scheme, or a path: "logo.png", "./docs", "#top". */
@@ -30,11 +31,34 @@ export function findDefinitions(note: string): Definitions {
   return new Map(entries.reverse());
 }
 
-/** What a part of the note needs before it, so that its references find their addresses. */
-export function definitionsFor(part: string, definitions: Definitions): string {
+function linesFor(part: string, definitions: Definitions): string {
   if (definitions.size === 0) return "";
-  const lines = [...namesUsedIn(part)].flatMap((name) => definitions.get(name) ?? []);
-  return lines.map((line) => `${line}\n`).join("") + (lines.length > 0 ? "\n" : "");
+  return [...namesUsedIn(part)].flatMap((name) => definitions.get(name) ?? []).join("\n");
+}
+
+/** What a part of the note needs before it, so that its references find their addresses. */
+export function definitionsBefore(part: string, definitions: Definitions): string {
+  const lines = linesFor(part, definitions);
+  return lines && `${lines}\n\n`;
+}
+
+/** The part as a text of its own, with the definitions that it uses. */
+export function withDefinitions(part: string, definitions: Definitions): string {
+  const lines = linesFor(part, definitions);
+  return lines ? `${part.trimEnd()}\n\n${lines}` : part;
+}
+
+/** Its text may hold an image that already has its address. */
+const REFERENCE = /(?<!\])\[((?:[^[\]]|!\[[^[\]]*\]\([^()]*\))+)\](?:\[([^[\]]*)\])?(?![(:])/g;
+
+/** A title has no room for definitions, so its references become links of their own. */
+export function resolveReferences(title: string, definitions: Definitions): string {
+  if (definitions.size === 0) return title;
+  const resolve = (reference: string, text: string, name: string | undefined) => {
+    const [, address] = DEFINED.exec(definitions.get(nameOf(name || text)) ?? "") ?? [];
+    return address ? `[${text}](${address})` : reference;
+  };
+  return title.replace(REFERENCE, resolve).replace(REFERENCE, resolve);
 }
 
 /** Reads only the given definitions as such. `text` is what is being parsed. */

@@ -10,7 +10,12 @@ import { gfmTable } from "micromark-extension-gfm-table";
 import { gfmTaskListItem } from "micromark-extension-gfm-task-list-item";
 import { math } from "micromark-extension-math";
 import type { Code, Construct, Extension } from "micromark-util-types";
-import { type Definitions, definitionsFor, findDefinitions, onlyDefinitions } from "./definitions";
+import {
+  type Definitions,
+  definitionsBefore,
+  findDefinitions,
+  onlyDefinitions,
+} from "./definitions";
 import { splitNote } from "./parts";
 
 const ASTERISK = "*".charCodeAt(0);
@@ -128,7 +133,7 @@ export function readNote(text: string): Root {
   let line = 0;
   for (const { start, end, continues } of splitNote(text)) {
     const part = text.slice(start, end);
-    const lead = start > 0 || end < text.length ? definitionsFor(part, definitions) : "";
+    const lead = start > 0 || end < text.length ? definitionsBefore(part, definitions) : "";
     const read = readPart(lead + part, definitions).children.filter(
       ({ position }) => (position?.start.offset ?? 0) >= lead.length,
     );

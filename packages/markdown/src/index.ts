@@ -1,3 +1,9 @@
+export {
+  type Definitions,
+  findDefinitions,
+  resolveReferences,
+  withDefinitions,
+} from "./definitions";
 export * from "./formulaCache";
 export * from "./inlineSegments";
 export { EX_PER_EM, FORMULA_MARGIN, type LatexSvg, renderLatexToSvg } from "./latex";

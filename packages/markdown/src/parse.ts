@@ -40,7 +40,7 @@ const ESCAPE = /\\([!-/:-@[-`{-~])/g;
 const DRIVE = /\b[A-Za-z]:\\(?!\\)/;
 
 /** Where one backslash escapes nothing, or starts a path as in "C:\*.txt", they all are text. */
-const usesBackslashes = (written: string) =>
+export const usesBackslashes = (written: string) =>
   DRIVE.test(written) || written.replace(ESCAPE, "").includes("\\");
 
 function withBareLinks(text: string): MarkdownInline[] {

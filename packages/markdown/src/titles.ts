@@ -1,6 +1,7 @@
 // A title is stored as Markdown. These lead from there to plain text, and back.
+import { decodeString } from "micromark-util-decode-string";
 import { linearFormula } from "./linearFormula";
-import { parseMarkdownInline } from "./parse";
+import { parseMarkdownInline, usesBackslashes } from "./parse";
 import { textOf } from "./plainText";
 import { hasInlineSyntax } from "./syntax";
 
@@ -45,6 +46,15 @@ const DELIBERATE_MARK = /(?<![A-Za-z\d])\*\*[^\s*][^*]*\*\*|~~|`|\$|\]\(/;
 /** The title for a pasted line that nothing around it shows to be Markdown, or to be plain text. */
 export function pastedTitle(line: string): string {
   return DELIBERATE_MARK.test(line) ? line : literalTitle(line);
+}
+
+/** The title for a heading or an item of a Markdown file, where other programs have escaped signs. */
+export function markdownTitle(source: string): string {
+  if (!/\\[!-/:-@[-`{-~]|&#?\w+;/.test(source) || usesBackslashes(source)) return source;
+  const hasMarks = parseMarkdownInline(source).some(
+    ({ type }) => type !== "text" && type !== "break",
+  );
+  return hasMarks ? source : literalTitle(decodeString(source));
 }
 
 /** What a field shows of a title: its source, but plain text without the escapes that keep it plain. */
