@@ -2,8 +2,9 @@ import { LINK_PATTERN, type MarkdownMode, type NodeLink } from "@velmora/format"
 import {
   type Definitions,
   findDefinitions,
-  markdownTitle,
   pastedTitle,
+  readPortableNote,
+  readPortableTitle,
   resolveReferences,
   withDefinitions,
 } from "@velmora/markdown";
@@ -111,7 +112,7 @@ function addBody(topic: SourceTopic, body: Line[], definitions: Definitions): vo
   const written = lines.map(({ text, indent }) =>
     quoted ? text.replace(/^> ?/, "") : " ".repeat(Math.max(0, indent - margin)) + text,
   );
-  topic.note.push(withDefinitions(written.join("\n"), definitions));
+  topic.note.push(withDefinitions(readPortableNote(written.join("\n")), definitions));
   topic.noteFormat = "markdown";
 }
 
@@ -124,10 +125,8 @@ function plainTopic({ title }: Line, isTextFile: boolean): SourceTopic {
 
 function markdownTopic({ kind, title }: Line, definitions: Definitions): SourceTopic {
   const [box, state] = (kind === "item" && TASK.exec(title)) || ["", ""];
-  const written = resolveReferences(title.slice(box.length), definitions)
-    .replace(/<br ?\/?>/gi, "\n")
-    .replace(/&lt;(?=br ?\/?>)/gi, "<");
-  return sourceTopic(markdownTitle(written), {
+  const written = resolveReferences(title.slice(box.length), definitions);
+  return sourceTopic(readPortableTitle(written), {
     titleFormat: "markdown",
     markers: box ? [state === " " ? "未完成" : "已完成"] : [],
   });

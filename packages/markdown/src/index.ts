@@ -11,7 +11,15 @@ export * from "./linearFormula";
 export type * from "./nodes";
 export * from "./parse";
 export { stripMarkdownText, summarizeNoteForBadge } from "./plainText";
+export * from "./portable";
 export * from "./spans";
 export { hasMarkdownOrMathSyntax } from "./syntax";
 export * from "./tasks";
-export * from "./titles";
+export {
+  editableTitle,
+  editedTitle,
+  literalTitle,
+  pastedTitle,
+  stripInlineMarkdownText,
+  titleInOneLine,
+} from "./titles";

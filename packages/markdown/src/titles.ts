@@ -1,7 +1,6 @@
 // A title is stored as Markdown. These lead from there to plain text, and back.
-import { decodeString } from "micromark-util-decode-string";
 import { linearFormula } from "./linearFormula";
-import { parseMarkdownInline, usesBackslashes } from "./parse";
+import { parseMarkdownInline } from "./parse";
 import { textOf } from "./plainText";
 import { hasInlineSyntax } from "./syntax";
 
@@ -25,7 +24,7 @@ export function titleInOneLine(title: string): string {
 }
 
 /** An underscore inside a word is no mark. An escape right after "C:" would be read as a path. */
-const SIGNS =
+export const SIGNS =
   /[\\`*~$[<]|(?<![A-Za-z\d])_|_(?![A-Za-z\d])|&(?=#?\w+;)|(?<=\b[A-Za-z]):(?=[`*~$[<_&])/g;
 
 /** The title that shows `text` as it stands, and then the formulas. Escapes only where it must. */
@@ -46,15 +45,6 @@ const DELIBERATE_MARK = /(?<![A-Za-z\d])\*\*[^\s*][^*]*\*\*|~~|`|\$|\]\(/;
 /** The title for a pasted line that nothing around it shows to be Markdown, or to be plain text. */
 export function pastedTitle(line: string): string {
   return DELIBERATE_MARK.test(line) ? line : literalTitle(line);
-}
-
-/** The title for a heading or an item of a Markdown file, where other programs have escaped signs. */
-export function markdownTitle(source: string): string {
-  if (!/\\[!-/:-@[-`{-~]|&#?\w+;/.test(source) || usesBackslashes(source)) return source;
-  const hasMarks = parseMarkdownInline(source).some(
-    ({ type }) => type !== "text" && type !== "break",
-  );
-  return hasMarks ? source : literalTitle(decodeString(source));
 }
 
 /** What a field shows of a title: its source, but plain text without the escapes that keep it plain. */
