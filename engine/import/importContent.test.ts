@@ -75,9 +75,10 @@ test("an ill-formed Freeplane map is read as its own program would", async () =>
 
 test("OPML with several top-level outlines gets a root", async () => {
   const { engine } = await imported({ text: OPML, fileName: "imported.md" });
-  expect(engine.outline()).toBe("订阅(技术(博客) 生活)");
+  expect(engine.outline()).toBe("订阅(技术(博客) 生活 采购)");
   expect(engine.topic("博客").links).toEqual([{ href: "https://example.com/feed?a=1&b=2" }]);
   expect(engine.topic("生活")).toMatchObject({ note: "第一行\n第二行", markers: ["已完成"] });
+  expect(engine.topic("采购").note).toBe("找老李\n\n费用：300 元");
 });
 
 const GBK_TITLE = Buffer.from([0xbc, 0xc6, 0xbb, 0xae]);
@@ -230,6 +231,14 @@ test("an arrow back to its own topic is reported as that, and keeps its label", 
   const { engine, importReport } = await imported({ text });
   expect(importReport.warnings).toEqual(["1 条关系线指向主题自身，未能导入。"]);
   expect(engine.topic("甲").note).toBe("关系：循环");
+});
+
+test.each([
+  ["https://a.example/s/1 提取码: zs4i", { href: "https://a.example/s/1", label: "提取码: zs4i" }],
+  ["https://a.example/我的 文件.pdf", { href: "https://a.example/我的%20文件.pdf" }],
+])("the address %j is told from the words behind it", async (address, link) => {
+  const text = `<map><node TEXT="甲" LINK="${address}"/></map>`;
+  expect((await imported({ text })).engine.topic("甲").links).toEqual([link]);
 });
 
 test("a branch that its own program encrypted is not left out in silence", async () => {
