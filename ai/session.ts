@@ -42,6 +42,8 @@ export interface AiSessionHandlers {
   dismissPendingQuote?(): void;
   authorizeAndUploadSource?(file: AiSourceFile): Outcome;
   cancelRunningPoll?(): Outcome;
+  /** A sheet that showed the last trouble has closed, so the next one need not tell it. */
+  acknowledgeTrouble?(): void;
 }
 
 export interface MobileAiSessionState {

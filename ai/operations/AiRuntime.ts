@@ -6,6 +6,7 @@ import {
   type Core,
   failure,
   type Outcome,
+  type PhotoMindmapSession,
   updateAiState,
   updatePhotoSession,
 } from "@velmora/model";
@@ -34,6 +35,8 @@ export class AiRuntime {
   readonly quotesInDoubt = new QuotesInDoubt();
   activeAiDraftSource: AiDraft | undefined;
   photoDraft: AiDraft | undefined;
+  /** What was chosen in a photo flow that was closed while nobody was signed in. */
+  photosBeforeSignIn: PhotoMindmapSession | undefined;
   /** The task whose cancel the open photo flow is waiting for. */
   photoTaskInCancel: StartedTask | undefined;
 

@@ -1,4 +1,4 @@
-import { type CloudAccount, updatePhotoSession } from "@velmora/model";
+import { type CloudAccount, updateAiState, updatePhotoSession } from "@velmora/model";
 import { clearMobileAiSessionData, resetMobileAiSession, updateMobileAiSession } from "../session";
 import type { AiRuntime } from "./AiRuntime";
 import { setLastApplication } from "./application";
@@ -13,6 +13,7 @@ function registerHandlers(ai: AiRuntime): void {
       dismissPendingQuote,
       authorizeAndUploadSource: (file) => authorizeAndUploadSource(ai, file),
       cancelRunningPoll: () => cancelRunningPoll(ai),
+      acknowledgeTrouble: () => updateAiState(ai.core, { errorMessage: undefined }),
     },
   });
 }
@@ -66,6 +67,7 @@ function followAccount(ai: AiRuntime): void {
     ai.stopAllWork();
     ai.activeAiDraftSource = undefined;
     ai.photoDraft = undefined;
+    ai.photosBeforeSignIn = undefined;
     ai.quotesInDoubt.clear();
     clearMobileAiSessionData();
   });

@@ -1,6 +1,7 @@
 import type { AiPreview, EnginePayload } from "@velmora/format";
 import { type ActiveAiDraft, type Core, type Outcome, updateAiState } from "@velmora/model";
 import { loadSavedStageAsync } from "@velmora/storage";
+import { isInLocalTrash } from "@/cloud/sync/metadata";
 import type { AiDraft } from "../service/answers";
 import { NoUsableDraft } from "../service/errors";
 import { getOrCreateAiDeviceId } from "../service/ids";
@@ -27,6 +28,9 @@ export function toActiveDraft(preview: AiPreview, job: DeliveredJob): ActiveAiDr
 async function showTarget(core: Core, documentId: string, sheetId: string | undefined) {
   const { document } = core.latestModel;
   if (document?.id === documentId && (!sheetId || document.activeSheetId === sheetId)) return;
+  if (isInLocalTrash(core.sync.autoSyncMeta, documentId)) {
+    throw new Error("目标脑图在回收站中，请先将它恢复，再打开草稿。");
+  }
   if (!core.currentRecords?.some(({ id }) => id === documentId)) {
     throw new Error("目标脑图尚未下载到本机，请先联网同步或打开原文档后再恢复草稿。");
   }

@@ -269,5 +269,20 @@ it.each<[string, (ai: Setting) => unknown]>([
   await ai.waiting;
   expect(ai.phone.model.aiState.busy).toBe(false);
   expect(ai.session().activeJobId).toBeNull();
-  expect(Object.keys(ai.session().handlers)).toHaveLength(4);
+  expect(Object.keys(ai.session().handlers)).toHaveLength(5);
+});
+
+it("does not open a draft's map out of the trash", async () => {
+  const { phone, openMap, draft } = await aiDevice();
+  await openMap("预算");
+  const { id, rootId: nodeId } = phone.document;
+  await draft(
+    phone.actions.runAiBranchAction({ nodeId, branchAction: "expand", detail: "concise" }),
+  );
+  phone.actions.dismissActiveAiDraft();
+  await succeeds(phone.actions.deleteDocument(id));
+  expect(
+    await phone.actions.openAiJobDraft(phone.model.aiState.recentJobs[0]?.id ?? ""),
+  ).toMatchObject({ ok: false, message: expect.stringContaining("回收站") });
+  expect(phone.model.document).toBeNull();
 });

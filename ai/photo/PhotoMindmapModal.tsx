@@ -1,4 +1,10 @@
-import type { AppActions, AppModel, Outcome, PhotoMindmapSession } from "@velmora/model";
+import {
+  type AppActions,
+  type AppModel,
+  needsSignIn,
+  type Outcome,
+  type PhotoMindmapSession,
+} from "@velmora/model";
 import {
   AnimatedFullscreenStage,
   type PresentationFrame,
@@ -9,6 +15,7 @@ import {
 import { useState } from "react";
 import { View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { CloudAccountModal } from "@/cloud/account/CloudAccountModal";
 import { FlowHeader } from "./FlowHeader";
 import { ReviewBody } from "./review/ReviewBody";
 import { StagingBody } from "./staging/StagingBody";
@@ -18,6 +25,11 @@ interface PhotoMindmapModalProps {
   actions: AppActions;
   frame: PresentationFrame;
   reducedMotion: boolean;
+}
+
+function signInLabelOf(model: AppModel): string | undefined {
+  if (needsSignIn(model)) return "重新登录云账户";
+  return model.cloudAccount ? undefined : "前往登录云账户";
 }
 
 interface FlowScreenProps extends PhotoMindmapModalProps {
@@ -30,10 +42,18 @@ function FlowScreen({ model, flow, actions, frame, reducedMotion, onClose }: Flo
   const paddingBottom = useKeyboardInset();
   const { error, setError, report } = useOperationRunner();
   const [attachPhotos, setAttachPhotos] = useState(true);
+  const [accountOpen, setAccountOpen] = useState(false);
 
   function run(operation: () => Outcome) {
     setError("");
     void report(operation());
+  }
+
+  /** The photos stay behind the sheet. */
+  function closeAccount() {
+    setAccountOpen(false);
+    setError("");
+    actions.updatePhotoMindmapOptions({});
   }
 
   const body = { flow, actions, frame, error: error || flow.errorMessage, setError, run };
@@ -54,8 +74,17 @@ function FlowScreen({ model, flow, actions, frame, reducedMotion, onClose }: Flo
           onAttachPhotosChange={setAttachPhotos}
         />
       ) : (
-        <StagingBody {...body} />
+        <StagingBody
+          {...body}
+          signInLabel={signInLabelOf(model)}
+          onOpenAccount={() => setAccountOpen(true)}
+        />
       )}
+      <CloudAccountModal
+        visible={accountOpen}
+        {...{ model, actions, frame, reducedMotion }}
+        onClose={closeAccount}
+      />
     </View>
   );
 }

@@ -100,10 +100,8 @@ it("keeps what it can of an overview", async () => {
   expect(overview).toEqual({
     enabled: true,
     visionEnabled: true,
-    availableCredits: null,
-    heldCredits: null,
   });
-  expect(recentJobs.map(({ taskType }) => taskType)).toEqual(Array(12).fill("branch"));
+  expect(recentJobs?.map(({ taskType }) => taskType)).toEqual(Array(12).fill("branch"));
 });
 
 it.each([

@@ -79,7 +79,7 @@ async function expecting<T>(
   return value;
 }
 
-/** Never rejects. The fields of a call that failed keep their defaults. */
+/** Never rejects. It leaves out what a call that failed would have told, so that the known stays. */
 export async function fetchAiOverview(account: CloudAccount, signal?: AbortSignal) {
   const [credits, tasks, capabilities] = await Promise.all(
     ["/credits", "/tasks", "/capabilities"].map((endpoint) =>
@@ -90,16 +90,19 @@ export async function fetchAiOverview(account: CloudAccount, signal?: AbortSigna
   );
   const enabled = memberOf(capabilities, "enabled") === true;
   const vision = memberOf(capabilities, "visionEnabled");
-  const visionEnabled = typeof vision === "boolean" ? vision : enabled;
   const points = (value: unknown) => (isFiniteNumber(value) ? value : null);
+  const isAnswer = (answer: unknown) => answer !== undefined && !isSignInFailure(answer);
   const jobs = readEach(JobSchema, memberOf(tasks, "items"));
   return {
-    enabled,
-    // Not knowing is no reason to refuse photos: the application may just have started offline.
-    visionEnabled: capabilities === undefined ? undefined : visionEnabled,
-    availableCredits: points(memberOf(credits, "available")),
-    heldCredits: points(memberOf(credits, "held")),
-    recentJobs: jobs.slice(0, MAX_RECENT_JOBS).map(toJobSummary),
+    ...(isAnswer(capabilities) && {
+      enabled,
+      visionEnabled: typeof vision === "boolean" ? vision : enabled,
+    }),
+    ...(isAnswer(credits) && {
+      availableCredits: points(memberOf(credits, "available")),
+      heldCredits: points(memberOf(credits, "held")),
+    }),
+    ...(isAnswer(tasks) && { recentJobs: jobs.slice(0, MAX_RECENT_JOBS).map(toJobSummary) }),
     authError: [credits, tasks, capabilities].find(isSignInFailure),
   };
 }

@@ -23,6 +23,13 @@ function dismissQuote(): void {
   if (pendingQuote) handlers.dismissPendingQuote?.();
 }
 
+/** A draft for a map shows only with that map, where it opens by itself. */
+export function draftShownIn({ aiState: { activeDraft }, document }: AppModel) {
+  const isHere =
+    activeDraft?.taskType === "mindmap" || activeDraft?.targetDocumentId === document?.id;
+  return isHere ? activeDraft : null;
+}
+
 /** The confirmed request of this kind, for the open sheet of a map, whose draft is still owed. */
 export function useResumedRequest({ document }: AppModel, taskType: AiTaskType, nodeId?: string) {
   const isHere = ({ context }: PendingAiQuote) =>
@@ -54,7 +61,9 @@ export function useAiRequest({ visible, frame, model }: AiSheetProps, resumed?: 
   const quote = session.pendingQuote?.quote.id === askedQuoteId ? session.pendingQuote : null;
 
   useEffect(() => {
-    if (visible) setError("");
+    if (!visible) return;
+    setError("");
+    return () => getMobileAiSessionSnapshot().handlers.acknowledgeTrouble?.();
   }, [visible, setError]);
 
   /** Runs beside whatever else does, since a task is cancelled while its start is still awaited. */

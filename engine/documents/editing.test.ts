@@ -35,6 +35,11 @@ test.each<[Request, string, string?]>([
     "x",
   ],
   [
+    ["pasteOutlineText", { parentId: "d", outlineText: "•\tx\no\ty\n§\tz\no\tw\n•\to 形圈\n§ 3" }],
+    "根(a(a1 a2) b c d(x(y(z) w) o 形圈 § 3))",
+    "x",
+  ],
+  [
     ["batchNodes", { nodeIds: ["a1", "根", "a", "b"], operation: { kind: "delete" } }],
     "根(c d)",
     "c",
@@ -99,6 +104,15 @@ test.each<[Request, string]>([
   });
   expect(await engine.bundle()).toEqual(before);
   expect(engine.document.canUndo).toBe(false);
+});
+
+test("an outline with more topics than an import may have is refused", async () => {
+  const engine = await plan();
+  const outlineText = "行\n".repeat(30_001);
+  expect(await send(engine, ["pasteOutlineText", { parentId: "a", outlineText }])).toMatchObject({
+    ok: false,
+    message: "内容过多，超过 30000 个主题的导入上限。",
+  });
 });
 
 describe("a summary over b, c and d", () => {

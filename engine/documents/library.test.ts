@@ -141,7 +141,7 @@ test("search covers titles, topics and notes of every sheet, literally and up to
       snippet: expect.stringMatching(/^…前+ 用 c\+\+ 重写$/),
     },
   ]);
-  expect((await search("规划")).searchHits).toMatchObject([{ nodeTitle: "根" }]);
+  expect((await search("规划")).searchHits).toMatchObject([{ nodeTitle: "根", snippet: "" }]);
   const note = "- **东航** 早班，见[官网](https://example.com)";
   await engine.run("setNote", { nodeId: engine.idOf("重复"), note, format: "markdown" });
   expect((await search("东航")).searchHits).toMatchObject([{ snippet: "东航 早班，见官网" }]);
@@ -152,6 +152,26 @@ test("search covers titles, topics and notes of every sheet, literally and up to
     searchTruncated: false,
   });
   expect(await search("重")).toMatchObject({ searchHits: { length: 60 }, searchTruncated: true });
+});
+
+test("neither maps that match by title nor the shown sheet use up a search", async () => {
+  const engine = await engineWith("总览", "周报模板");
+  for (let week = 0; week < 61; week += 1) {
+    await engine.run("create", {});
+    await engine.run("setTitle", { nodeId: engine.document.rootId, title: "周报" });
+  }
+  const inOtherMaps = async () => (await engine.ask("searchContent", { query: "周报" })).searchHits;
+  expect((await inOtherMaps()).filter(({ snippet }) => snippet)).toMatchObject([
+    { nodeTitle: "周报模板" },
+  ]);
+
+  await engine.run("create", {});
+  const { rootId: parentId } = engine.document;
+  await engine.run("pasteOutlineText", { parentId, outlineText: "周报附件" });
+  await engine.run("createSheet", { title: "附页" });
+  const outlineText = "周报\n".repeat(61);
+  await engine.run("pasteOutlineText", { parentId: engine.document.rootId, outlineText });
+  expect((await inOtherMaps())[0]).toMatchObject({ nodeTitle: "周报附件" });
 });
 
 test("every official method starts a map from which it can be harvested again", async () => {

@@ -8,6 +8,7 @@ import {
   type PortableSheet,
 } from "@velmora/format";
 import { pastedTitle } from "@velmora/markdown";
+import { checkLimit } from "../files/limits";
 import { flatten } from "./content";
 import type { TopicData } from "./crdt/items";
 import { newDocumentId, newId } from "./ids";
@@ -56,26 +57,36 @@ export function newDocument(title: string, sheets: PortableSheet[]): PortableDoc
 }
 
 const TAB_WIDTH = 4;
-const LINE = /^(\s*)((#{1,6})\s+|[-*+•·](?:\s+|$)|\d{1,3}[.)]\s+|\d{1,3}、)?(.*)$/s;
+const LINE =
+  /^(\s*)((#{1,6})\s+|([o§\uF0A7])(?:\t| {2})\s*|[-–*+•·●◦▪\uF0B7](?:\s+|$)|\d{1,3}[.)]\s+|\d{1,3}、)?(.*)$/s;
 
 function widthOf(indent: string): number {
   return indent.replaceAll("\t", " ".repeat(TAB_WIDTH)).replaceAll("\u3000", "  ").length;
 }
 
+/** Word copies its lists without their indents: there "o" lies below "•", and "§" below "o". */
+function depthOfBullet(bullet: string | undefined): number {
+  return bullet ? (bullet === "o" ? 0.1 : 0.2) : 0;
+}
+
 /** Reads lines nested by indentation or by Markdown headings. List markers are dropped. */
 export function parseOutlineText(text: string): OutlineTopic[] {
+  checkLimit("characters", text.length);
   const top: OutlineTopic[] = [];
   const open: { depth: number; children: OutlineTopic[] }[] = [];
+  let count = 0;
   for (const line of text.split(/\r\n|[\r\n]/)) {
-    const [, indent = "", marker, hashes, rest = ""] = LINE.exec(line) ?? [];
+    const [, indent = "", marker, hashes, bullet, rest = ""] = LINE.exec(line) ?? [];
     const title = marker ? rest.trim() : pastedTitle(rest.trim());
     if (!title) continue;
     // Every heading lies above every line that is none.
-    const depth = hashes ? hashes.length - 7 : widthOf(indent);
+    const depth = hashes ? hashes.length - 7 : widthOf(indent) + depthOfBullet(bullet);
     while ((open.at(-1)?.depth ?? Number.NEGATIVE_INFINITY) >= depth) open.pop();
     const children: OutlineTopic[] = [];
     (open.at(-1)?.children ?? top).push({ title, children });
     open.push({ depth, children });
+    checkLimit("topics", ++count);
+    checkLimit("levels", open.length);
   }
   return top;
 }

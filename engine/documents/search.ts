@@ -1,5 +1,6 @@
 import { type ContentSearchHit, resolveEffectiveDocumentTitle } from "@velmora/format";
 import { stripInlineMarkdownText, stripMarkdownText } from "@velmora/markdown";
+import type { Sheet } from "./content";
 import type { TopicData } from "./crdt/items";
 import type { Library, ReadableDocument } from "./Library";
 
@@ -27,16 +28,22 @@ function noteSnippetOf({ note }: TopicData, pattern: RegExp): string | undefined
   return snippetOf(stripMarkdownText(note.text), pattern) ?? source;
 }
 
-function* hitsIn({ record, content, summary }: ReadableDocument, pattern: RegExp) {
+function* hitsIn(
+  { record, content, summary }: ReadableDocument,
+  pattern: RegExp,
+  lastSheetId = "",
+) {
   const documentTitle = resolveEffectiveDocumentTitle(content.title, summary.rootTitle);
-  for (const sheet of content.sheets) {
+  const isLast = ({ id }: Sheet) => Number(id === lastSheetId);
+  for (const sheet of [...content.sheets].sort((a, b) => isLast(a) - isLast(b))) {
     for (const topic of sheet.topics.values()) {
       const title = stripInlineMarkdownText(topic.data.title);
       // The first root stands for the document, so a match in the document's title leads there.
+      const shownTitle = topic === content.sheets[0].root ? documentTitle : "";
       const snippet =
         noteSnippetOf(topic.data, pattern) ??
-        snippetOf(title, pattern) ??
-        (topic === content.sheets[0].root ? snippetOf(documentTitle, pattern) : undefined);
+        (title === shownTitle ? undefined : snippetOf(title, pattern)) ??
+        (pattern.test(shownTitle) ? "" : undefined);
       if (snippet === undefined) continue;
       yield {
         documentId: record.id,
@@ -51,18 +58,24 @@ function* hitsIn({ record, content, summary }: ReadableDocument, pattern: RegExp
   }
 }
 
-/** The open document comes first, since the editor's find relies on it; then the newest. */
+/**
+ * The open document comes first, since the editor's find relies on it, and there the shown sheet
+ * comes last; then the newest. A match that only repeats a document's title has no snippet. The
+ * library shows it anyway, so it does not use up the search.
+ */
 export function searchLibrary(library: Library, query: string, skipIds: readonly string[]) {
   const searchHits: ContentSearchHit[] = [];
   const literal = query.trim().replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
   const pattern = new RegExp(literal, "iu");
+  const shownSheetId = library.openId && library.open().sheet.id;
   const rank = ({ record }: ReadableDocument) =>
     record.id === library.openId ? Number.MAX_SAFE_INTEGER : record.updatedAt;
 
+  let counted = 0;
   const searched = library.readable().filter(({ record }) => !skipIds.includes(record.id));
   for (const document of literal ? searched.sort((a, b) => rank(b) - rank(a)) : []) {
-    for (const hit of hitsIn(document, pattern)) {
-      if (searchHits.length === MAX_HITS) return { searchHits, searchTruncated: true };
+    for (const hit of hitsIn(document, pattern, shownSheetId)) {
+      if (hit.snippet && ++counted > MAX_HITS) return { searchHits, searchTruncated: true };
       searchHits.push(hit);
     }
   }

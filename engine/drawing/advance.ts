@@ -27,8 +27,12 @@ function characterAdvance(character: string, { bold, mono }: TextFace): number {
   return (ascii ? ascii / 1000 : OTHER_LETTER) * (bold ? BOLD_WIDENING : 1);
 }
 
+/** In the export font it is as wide as a Chinese character, since it closes Chinese quotations too. */
+export const narrowApostrophes = (text: string) =>
+  text.replace(/(?<=[A-Za-z])’(?=[A-Za-z\s]|$)/g, "'");
+
 /** The width of a line of text. It needs no font: SVG and PPTX are written without one. */
 export function advanceOf(text: string, size: number, face: TextFace = {}): number {
-  const characters = text.match(CHARACTER) ?? [];
+  const characters = narrowApostrophes(text).match(CHARACTER) ?? [];
   return size * characters.reduce((sum, character) => sum + characterAdvance(character, face), 0);
 }

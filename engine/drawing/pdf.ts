@@ -1,6 +1,6 @@
 import { buildAssetDataUri, bytesToBase64 } from "@velmora/format";
 import { cleanText } from "../files/text";
-import { EMOJI } from "./advance";
+import { EMOJI, narrowApostrophes } from "./advance";
 import { convertToPng, RASTER_LINE, rasteriseText } from "./canvas";
 import {
   ALIGNMENT,
@@ -50,7 +50,8 @@ function drawPath(pdf: Pdf, shape: PathShape): void {
 /** Splits a text where its font changes. What no font can draw has none. */
 function runsOf({ text, mono }: TextShape, { hasGlyph }: Writer) {
   const runs: { text: string; font?: string }[] = [];
-  for (const { segment } of new Intl.Segmenter().segment(cleanText(text).replace(/\s/g, " "))) {
+  const line = narrowApostrophes(cleanText(text).replace(/\s/g, " "));
+  for (const { segment } of new Intl.Segmenter().segment(line)) {
     const isKnown = !EMOJI.test(segment) && hasGlyph(segment.codePointAt(0) ?? 0);
     const font = mono && /^[ -~]$/.test(segment) ? MONO_FONT : isKnown ? TEXT_FONT : undefined;
     const last = runs.at(-1);

@@ -1,24 +1,23 @@
 import type { ExportRequest, FormatNode, PortableDocument, PortableSheet } from "@velmora/format";
+import { writePortableNote, writePortableTitle } from "@velmora/markdown";
 import { outlineOf } from "./scope";
 
 type Options = Pick<ExportRequest, "markdownMode" | "includeNotes">;
 
 const HEADING_LEVELS = 6;
 
-const oneLine = (text: string) =>
-  text
-    .split("\n")
-    .flatMap((line) => line.trim() || [])
-    .join("<br>");
-
 /** The paragraphs under a topic. A note is quoted, so that its own lists stay apart from the map's. */
 function paragraphsOf({ note, links = [] }: FormatNode, includeNotes: boolean): string[][] {
-  const quoted = note?.text.split("\n").map((line) => `> ${line}`.trimEnd());
+  const quoted =
+    note &&
+    writePortableNote(note.text)
+      .split("\n")
+      .map((line) => `> ${line}`.trimEnd());
   return [
     ...(includeNotes && quoted && note?.text.trim() ? [quoted] : []),
     ...links.map(({ href, label }) => {
       const address = /[()]/.test(href) ? `<${href}>` : href;
-      return [`[${oneLine(label || href)}](${address})`];
+      return [`[${(label || href).replace(/\s*\n\s*/g, " ")}](${address})`];
     }),
   ];
 }
@@ -29,14 +28,12 @@ function writeSheet(sheet: PortableSheet, { markdownMode, includeNotes = true }:
   const separate = () => lines.length > 0 && lines.at(-1) !== "" && lines.push("");
 
   for (const { node, depth } of outlineOf(sheet)) {
-    // A tag that is part of the text must not come back as a line end.
-    const title = oneLine(node.title.replace(/<(?=br ?\/?>)/gi, "&lt;"));
     const isHeading = depth < headingLevels;
+    const title = writePortableTitle(node.title, isHeading ? "# " : "- ");
     const margin = isHeading ? "" : "  ".repeat(depth - headingLevels);
     if (isHeading) {
       separate();
-      // Unescaped, hashes at its end would be read as closing the heading.
-      lines.push(`${"#".repeat(depth + 1)} ${title.replace(/ (#+)$/, " \\$1")}`.trimEnd(), "");
+      lines.push(`${"#".repeat(depth + 1)} ${title}`.trimEnd(), "");
     } else {
       lines.push(`${margin}- ${title}`.trimEnd());
     }

@@ -1,6 +1,6 @@
 import { unreadable } from "./refusal";
 
-/** How much a file may hold. More would outlast the request's time-out on a phone. */
+/** How much a file or a pasted text may hold. More would outlast the request's time-out on a phone. */
 const LIMITS = {
   topics: [30_000, "个主题"],
   levels: [2_000, "层主题"],
@@ -14,5 +14,5 @@ const LIMITS = {
 /** Called while reading, since a small file can unfold into more than memory holds. */
 export function checkLimit(kind: keyof typeof LIMITS, count: number): void {
   const [most, unit] = LIMITS[kind];
-  if (count > most) throw unreadable(`文件内容过多，超过 ${most} ${unit}的导入上限。`);
+  if (count > most) throw unreadable(`内容过多，超过 ${most} ${unit}的导入上限。`);
 }

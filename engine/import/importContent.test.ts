@@ -1,4 +1,5 @@
 import type { EnginePayload, PortableSheet } from "@velmora/format";
+import { stripInlineMarkdownText } from "@velmora/markdown";
 import { strToU8, zipSync } from "fflate";
 import { describe, expect, test } from "vitest";
 import { EngineClient, engineWith } from "@/tests/support/engineClient";
@@ -74,9 +75,10 @@ test("an ill-formed Freeplane map is read as its own program would", async () =>
 
 test("OPML with several top-level outlines gets a root", async () => {
   const { engine } = await imported({ text: OPML, fileName: "imported.md" });
-  expect(engine.outline()).toBe("订阅(技术(博客) 生活)");
+  expect(engine.outline()).toBe("订阅(技术(博客) 生活 采购)");
   expect(engine.topic("博客").links).toEqual([{ href: "https://example.com/feed?a=1&b=2" }]);
   expect(engine.topic("生活")).toMatchObject({ note: "第一行\n第二行", markers: ["已完成"] });
+  expect(engine.topic("采购").note).toBe("找老李\n\n费用：300 元");
 });
 
 const GBK_TITLE = Buffer.from([0xbc, 0xc6, 0xbb, 0xae]);
@@ -146,6 +148,76 @@ describe("Markdown", () => {
     expect(engine.topic("甲")).toMatchObject({ note: "引文", noteFormat: "markdown" });
   });
 
+  test.each([
+    // Indented formulas, HTML and code are no outline.
+    [
+      "# 书\n\n正文\n\n  $$\n  + a\n  - b\n  $$\n\n  <p>\n    图\n  </p>\n## 章\n\n    $ npm i\n    - x",
+      "书(章)",
+      {
+        书: "正文\n\n  $$\n  + a\n  - b\n  $$\n\n  <p>\n    图\n  </p>",
+        章: "    $ npm i\n    - x",
+      },
+    ],
+    [
+      "# 适用\n- 成人\n- 儿童\n\n  三岁起\n\n均禁止饮酒。\n\n|a|\n|-|",
+      "适用(成人 儿童)",
+      { 儿童: "三岁起", 适用: "均禁止饮酒。\n\n|a|\n|-|" },
+    ],
+    [
+      "# 问答\n1. 问一\n\n答一\n\n2. 问二\n\n答二\n\n# 后",
+      "笔记(问答(问一 问二) 后)",
+      { 问一: "答一", 问二: "答二" },
+    ],
+    [
+      `# 文献\n- ${"word ".repeat(14)}pages 785–794,\n  2016.\n- 短\n  说明\n\n见第 785–794 页，\n2016. 年`,
+      `文献(${"word ".repeat(14)}pages 785–794, 2016. 短)`,
+      { 短: "说明", 文献: "见第 785–794 页，\n2016. 年" },
+    ],
+    ["书\n==\n章\n--\n<!--\n# 注释\n-->\n文", "书(章)", { 章: "<!--\n# 注释\n-->\n文" }],
+    [
+      "# 书 [站][a]\n见[站][a]\n\n[a]: https://a.example\n[甲]: 好",
+      "书 站",
+      { "书 站": "见[站][a]\n\n[甲]: 好\n\n[a]: https://a.example" },
+    ],
+    [
+      '---\ntitle: "书名"\ntags: [甲, 乙]\ndate: 2020\n---\n## 一\n## 二',
+      "书名(一 二)",
+      { 书名: "标签：甲、乙" },
+    ],
+  ])("text stays under its heading: %j", async (text, outline, notes) => {
+    const { engine } = await imported({ text, fileName: "笔记.md" });
+    const plain = (title: string) => stripInlineMarkdownText(title);
+    const written = engine.document.nodes.flatMap(({ title, note }) =>
+      note ? [[plain(title), note]] : [],
+    );
+    expect(plain(engine.outline())).toBe(outline);
+    expect(Object.fromEntries(written)).toEqual(notes);
+  });
+
+  test("titles read as they do in other programs, and tasks keep their state", async () => {
+    const titles = [
+      "snake\\_case",
+      "C\\+\\+",
+      "1\\. 步",
+      "List&lt;T&gt;",
+      "C:\\a\\*.txt",
+      "[x] 完",
+      "[ ] 未",
+    ];
+    const { engine } = await imported({ text: `# 书\n- ${titles.join("\n- ")}` });
+    const { nodes } = engine.document;
+    expect(nodes.slice(1).map(({ title }) => stripInlineMarkdownText(title))).toEqual([
+      "snake_case",
+      "C++",
+      "1. 步",
+      "List<T>",
+      "C:\\a\\*.txt",
+      "完",
+      "未",
+    ]);
+    expect(nodes.slice(-2).map(({ markers }) => markers)).toEqual([["已完成"], ["未完成"]]);
+  });
+
   test("a line that begins and ends with a link stays whole in the note", async () => {
     const note = "[甲](https://a.example) 与 [乙](https://b.example)";
     const { engine } = await imported({ text: `# 书\n${note}` });
@@ -159,6 +231,14 @@ test("an arrow back to its own topic is reported as that, and keeps its label", 
   const { engine, importReport } = await imported({ text });
   expect(importReport.warnings).toEqual(["1 条关系线指向主题自身，未能导入。"]);
   expect(engine.topic("甲").note).toBe("关系：循环");
+});
+
+test.each([
+  ["https://a.example/s/1 提取码: zs4i", { href: "https://a.example/s/1", label: "提取码: zs4i" }],
+  ["https://a.example/我的 文件.pdf", { href: "https://a.example/我的%20文件.pdf" }],
+])("the address %j is told from the words behind it", async (address, link) => {
+  const text = `<map><node TEXT="甲" LINK="${address}"/></map>`;
+  expect((await imported({ text })).engine.topic("甲").links).toEqual([link]);
 });
 
 test("a branch that its own program encrypted is not left out in silence", async () => {

@@ -1,6 +1,17 @@
 import { LINK_PATTERN, type MarkdownMode, type NodeLink } from "@velmora/format";
-import { pastedTitle } from "@velmora/markdown";
+import {
+  type Definitions,
+  findDefinitions,
+  pastedTitle,
+  readPortableNote,
+  readPortableTitle,
+  resolveReferences,
+  withDefinitions,
+} from "@velmora/markdown";
 import { checkLimit } from "../files/limits";
+import { addFrontMatter, splitFrontMatter } from "./frontMatter";
+import { FIRST_ITEM_RANK, type Line, readLines } from "./markdownLines";
+import { findNumberedSections, joinWrappedItems, markIndentedCode } from "./markdownProse";
 import {
   type ImportContext,
   rootOver,
@@ -9,84 +20,11 @@ import {
   sourceTopic,
 } from "./source";
 
-// Outlines are read by their lines and indentation rather than as CommonMark: pasted ones are
-// indented with tabs or any number of spaces, which a strict parser would take for code.
-const HEADING = /^ {0,3}(#{1,6})(?:[ \t]+(.*))?$/s;
-const ITEM = /^(?:[-*+•]|\d{1,9}[.)])(?:[ \t]+(.*))?$/s;
-const FENCE = /^(`{3,}(?=[^`]*$)|~{3,})/;
-const UNDERLINE = /^(?:={3,}|-{3,})$/;
-const RULE = /^([-*_])( ?)\1(?:\2\1)+$/;
 const LINK_LINE = /^\[(.*)\]\(<?([^\s<>]+)>?\)$/s;
 const SHEET_MARK = /^<!-- sheet: (.*) -->$/m;
-const FRONT_MATTER = /^---\n(?=[\w-]+:)[\s\S]*?\n---\n/;
+const TASK = /^\[([ xX])\][ \t]+(?=\S)/;
 /** A quotation, a table's row or a link: what Markdown sets beneath a topic. */
 const NOTE_LINE = /^(?:[>|]|!?\[.*\)$)/s;
-const TAB = "    ";
-
-/** Ranks order the open topics: a line goes under the nearest one of a lower rank. */
-const FIRST_ITEM_RANK = 7;
-
-interface Line {
-  kind: "heading" | "item" | "text" | "code";
-  /** As written, without its indentation. */
-  text: string;
-  indent: number;
-  isTabbed: boolean;
-  title: string;
-  rank: number;
-}
-
-function readLine(written: string): Line {
-  const text = written.trim();
-  const leading = written.slice(0, written.length - written.trimStart().length);
-  const indent = leading.replaceAll("\t", TAB).length;
-  const line = {
-    text,
-    indent,
-    isTabbed: leading.includes("\t"),
-    title: text,
-    rank: FIRST_ITEM_RANK + indent,
-  };
-
-  const heading = HEADING.exec(written.trimEnd());
-  if (heading) {
-    const title = (heading[2] ?? "").replace(/ #+$/, "").replace(/ \\(#+)$/, " $1");
-    return { ...line, kind: "heading", title, rank: heading[1]?.length ?? 1 };
-  }
-  const item = RULE.test(text) ? null : ITEM.exec(text);
-  return item ? { ...line, kind: "item", title: item[1] ?? "" } : { ...line, kind: "text" };
-}
-
-function readLines(text: string): Line[] {
-  const lines: Line[] = [];
-  let fence: { mark: string; indent: number } | undefined;
-  const written = text.split("\n").map(readLine);
-  // In a tabbed outline, a last "~~~~~~" that nothing closes must not swallow the lines after it.
-  const lastMark = written.filter((line) => FENCE.test(line.text)).at(-1);
-  for (const line of written) {
-    const [beforeLast, last] = [lines.at(-2), lines.at(-1)];
-    const mark = FENCE.exec(line.text)?.[1];
-    // A fence inside a branch ends with that branch.
-    if (fence && line.text && line.indent + TAB.length <= fence.indent) fence = undefined;
-    if (fence) {
-      lines.push({ ...line, kind: "code" });
-      if (line.text.startsWith(fence.mark)) fence = undefined;
-    } else if (mark) {
-      lines.push({ ...line, kind: "code" });
-      if (line !== lastMark || !line.isTabbed) fence = { mark, indent: line.indent };
-    } else if (
-      UNDERLINE.test(line.text) &&
-      last?.kind === "text" &&
-      last.text &&
-      !beforeLast?.text
-    ) {
-      Object.assign(last, { kind: "heading", rank: line.text.startsWith("=") ? 1 : 2 });
-    } else {
-      lines.push(line);
-    }
-  }
-  return lines;
-}
 
 const isBare = ({ kind, text }: Line) => kind === "text" && text !== "" && !NOTE_LINE.test(text);
 
@@ -107,6 +45,7 @@ function countNested(lines: Line[]): number {
 function isPlainOutline(lines: Line[], mode: MarkdownMode | undefined): boolean {
   const count = (wanted: Line["kind"]) => lines.filter(({ kind }) => kind === wanted).length;
   const [headings, items] = [count("heading"), count("item")];
+  if (lines.some(({ kind, indent }) => kind === "heading" && indent === 0)) return false;
   if (headings > 0) return mode === undefined && countNested(lines) > headings + items;
   // Markdown indents an item's own paragraphs with spaces. But one item alone makes no list.
   const firstItem = lines.findIndex(({ kind }) => kind === "item");
@@ -142,60 +81,117 @@ function linkOf({ kind, text }: Line): NodeLink | undefined {
   return label && label !== href ? { href, label } : { href };
 }
 
+/** The links that stand on lines of their own. One between the lines of a sentence belongs to it. */
+function linksIn(body: Line[]): Map<Line, NodeLink> {
+  const links = new Map(
+    body.flatMap((line): [Line, NodeLink][] => {
+      const link = linkOf(line);
+      return link ? [[line, link]] : [];
+    }),
+  );
+  const isProse = (line: Line | undefined) =>
+    line?.kind === "text" && line.text && !links.has(line);
+  for (const [at, line] of body.entries()) {
+    if (links.has(line) && (isProse(body[at - 1]) || isProse(body[at + 1]))) links.delete(line);
+  }
+  return links;
+}
+
 /** A note that is quoted from its first line to its last was quoted only to set it apart. */
-function addBody(topic: SourceTopic, body: Line[]): void {
-  topic.links = topic.links.concat(body.flatMap((line) => linkOf(line) ?? []));
-  const lines = body.filter((line) => !linkOf(line));
+function addBody(topic: SourceTopic, body: Line[], definitions: Definitions): void {
+  const links = linksIn(body);
+  topic.links = [...topic.links, ...links.values()];
+  const lines = body.filter((line) => !links.has(line));
   const filled = lines.filter(({ text }) => text);
   if (filled.length === 0) return;
 
   const quoted = filled.every(({ text }) => text.startsWith(">"));
-  const margin = filled.reduce((least, { indent }) => Math.min(least, indent), Infinity);
+  const isIndentedCode = filled[0]?.kind === "code" && !filled[0].startsBlock;
+  const least = filled.reduce((least, { indent }) => Math.min(least, indent), Infinity);
+  const margin = isIndentedCode ? Math.max(0, least - 4) : least;
   const written = lines.map(({ text, indent }) =>
     quoted ? text.replace(/^> ?/, "") : " ".repeat(Math.max(0, indent - margin)) + text,
   );
-  topic.note.push(written.join("\n"));
+  topic.note.push(withDefinitions(readPortableNote(written.join("\n")), definitions));
   topic.noteFormat = "markdown";
 }
 
 /** A line of a plain outline may well be plain text, and in a text file it is. */
-function topicOf({ title }: Line, isPlain: boolean, isTextFile: boolean): SourceTopic {
-  if (isPlain && isTextFile) return sourceTopic(title);
-  const written = isPlain
-    ? pastedTitle(title)
-    : title.replace(/<br ?\/?>/gi, "\n").replace(/&lt;(?=br ?\/?>)/gi, "<");
-  return sourceTopic(written, { titleFormat: "markdown" });
+function plainTopic({ title }: Line, isTextFile: boolean): SourceTopic {
+  return isTextFile
+    ? sourceTopic(title)
+    : sourceTopic(pastedTitle(title), { titleFormat: "markdown" });
 }
 
+function markdownTopic({ kind, title }: Line, definitions: Definitions): SourceTopic {
+  const [box, state] = (kind === "item" && TASK.exec(title)) || ["", ""];
+  const written = resolveReferences(title.slice(box.length), definitions);
+  return sourceTopic(readPortableTitle(written), {
+    titleFormat: "markdown",
+    markers: box ? [state === " " ? "未完成" : "已完成"] : [],
+  });
+}
+
+interface Entry {
+  topic: SourceTopic;
+  rank: number;
+  /** The item or heading that it comes from. */
+  line?: Line;
+  body: Line[];
+}
+
+/** The lines of a note with the topic that they stand under. */
 function readOutline(
   text: string,
   mode: MarkdownMode | undefined,
   { name, isTextFile }: ImportContext,
 ) {
-  const lines = readLines(text);
-  const isPlain = isPlainOutline(lines, mode);
+  const written = readLines(text);
+  const isPlain = isPlainOutline(written, mode);
+  const definitions = isPlain ? new Map<string, string>() : findDefinitions(text);
+  const isDefinition = new Set(definitions.values());
+  if (!isPlain) markIndentedCode(written);
+  const lines = isPlain ? written : joinWrappedItems(written);
+  const sections = findNumberedSections(lines);
   const rankOf = rankingOf(lines, mode, isPlain);
-  const top = { topic: sourceTopic(""), rank: 0, body: [] as Line[] };
+  const top: Entry = { topic: sourceTopic(""), rank: 0, body: [] };
   const all = [top];
   const open = [top];
+  let reader = top;
 
-  for (const line of lines) {
+  /** Text that is not indented under an item ends the list, and belongs to what the list is under. */
+  function endLists(line: Line): Entry {
+    const isBeside = ({ line: item }: Entry) =>
+      item?.kind === "item" && line.indent <= item.indent && !sections.has(item);
+    while (isBeside(open.at(-1) ?? top)) open.pop();
+    const entry = open.at(-1) ?? top;
+    if (entry !== reader && entry.body.at(-1)?.text) entry.body.push({ ...line, text: "" });
+    return entry;
+  }
+
+  for (const [at, line] of lines.entries()) {
     const rank = rankOf(line);
     if (rank === undefined) {
-      all.at(-1)?.body.push(line);
+      if (isDefinition.has(line.text)) continue;
+      const before = lines[at - 1];
+      const isApart = !before?.text || before.kind === "code" || isDefinition.has(before.text);
+      const startsBlock = line.startsBlock || (isApart && line.kind !== "code");
+      if (!isPlain && line.text && startsBlock) reader = endLists(line);
+      reader.body.push(line);
       continue;
     }
     while ((open.at(-1)?.rank ?? 0) >= rank) open.pop();
-    const entry = { topic: topicOf(line, isPlain, isTextFile), rank, body: [] };
-    open.at(-1)?.topic.children.push(entry.topic);
-    open.push(entry);
-    all.push(entry);
+    const topic = isPlain ? plainTopic(line, isTextFile) : markdownTopic(line, definitions);
+    reader = { topic, rank, line, body: [] };
+    open.at(-1)?.topic.children.push(topic);
+    open.push(reader);
+    all.push(reader);
   }
   if (top.topic.children.length === 0) return undefined;
 
   // What stands before the first topic belongs to the root.
   top.topic = rootOver(top.topic.children, name);
-  for (const { topic, body } of all) addBody(topic, body);
+  for (const { topic, body } of all) addBody(topic, body, definitions);
   return top.topic;
 }
 
@@ -206,14 +202,16 @@ export function readMarkdown(
   context: ImportContext,
 ): SourceSheet[] {
   checkLimit("lines", text.split("\n").length);
-  const frontMatter = FRONT_MATTER.exec(text)?.[0] ?? "";
+  const { fields, body } = splitFrontMatter(text);
+  const [title] = fields.get("title") ?? [];
+  const named = title ? { ...context, name: title } : context;
   // The marks that our own export sets between sheets leave title and text in turn.
-  const parts = [undefined, ...text.slice(frontMatter.length).split(SHEET_MARK)];
+  const parts = [undefined, ...body.split(SHEET_MARK)];
   const sheets: SourceSheet[] = [];
   for (let at = 0; at < parts.length; at += 2) {
-    const root = readOutline(parts[at + 1] ?? "", mode, context);
+    const root = readOutline(parts[at + 1] ?? "", mode, named);
     if (root) sheets.push({ title: parts[at], root });
   }
-  if (frontMatter) sheets[0]?.root.note.push(frontMatter.slice(4, -5));
+  if (sheets[0]) addFrontMatter(sheets[0].root, fields, context.warnings);
   return sheets;
 }

@@ -10,22 +10,31 @@ import {
 } from "./source";
 import type { Warnings } from "./warnings";
 
+/** What is read below, what only a program needs, and feeds' details. All else is a column of text. */
+const NO_COLUMNS =
+  /^(?:text|title|note|description|(?:html|xml)?url|complete|type|version|language|created|modified|is[a-z]+|expanded|expansionstate|collapsed|checkbox|color|colorlabel|heading|icon|id|guid|uid|_.*)$/i;
+
 function readOutline(outline: XmlElement, warnings: Warnings): SourceTopic {
-  const { text, title, _note, _noteFormat, description, url, htmlUrl, xmlUrl, _complete, _status } =
-    outline.attributes;
+  const { attributes } = outline;
+  const { text, title, note, _note, _noteFormat, description, url, htmlUrl, xmlUrl } = attributes;
+  const columns = Object.entries(attributes).flatMap(([name, value]) =>
+    NO_COLUMNS.test(name) || !value.trim() ? [] : `${name}：${value}`,
+  );
+  if (columns.length > 0) warnings.add("details");
   const shown = text || title || "";
   // Our own export keeps a title's marks beside its text, which another program may have changed.
-  const marked = outline.attributes._markdown;
+  const marked = attributes._markdown;
   const isMarked = marked !== undefined && stripInlineMarkdownText(marked) === shown;
+  // As three common outliners write it.
+  const isDone = [attributes._complete, attributes.complete].includes("true");
   const topic = sourceTopic(isMarked ? marked : shown, {
     titleFormat: isMarked ? "markdown" : "plain",
-    note: [_note, description].flatMap((paragraph) => paragraph || []),
+    note: [_note, note, description, columns.join("\n")].flatMap((paragraph) => paragraph || []),
     noteFormat: _noteFormat === "markdown" ? "markdown" : "plain",
-    // As two common outliners write it.
-    markers: _complete === "true" || _status === "checked" ? ["已完成"] : [],
+    markers: isDone || attributes._status === "checked" ? ["已完成"] : [],
     children: elementsOf(outline, "outline").map((child) => readOutline(child, warnings)),
   });
-  const further = outline.attributes._moreUrls?.split(" ") ?? [];
+  const further = attributes._moreUrls?.split(" ") ?? [];
   for (const address of [url, htmlUrl, xmlUrl, ...further]) addAddress(topic, address, warnings);
   return topic;
 }

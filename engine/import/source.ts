@@ -86,9 +86,13 @@ export function rootOver(topics: SourceTopic[], title: string): SourceTopic {
     : sourceTopic(title || "导入的脑图", { children: topics });
 }
 
+/** As in "https://a.example/x 提取码: zs4i". Blanks in an address itself come before a path or a file's end. */
+const ADDRESS_AND_WORDS = /^(\S+:\/\/\S+)\s+((?=.*[^\0-\x7f]|\w+:)(?!.*\.\w{2,5}$)[^/?&=]+)$/s;
+
 /** A web or mail address becomes a link; any other stays readable in the note. */
 export function addAddress(topic: SourceTopic, address: string | undefined, warnings: Warnings) {
-  const written = address?.trim();
+  const whole = address?.trim();
+  const [, written = whole, label] = ADDRESS_AND_WORDS.exec(whole ?? "") ?? [];
   if (!written) return;
   const href = written
     .replace(/^www\./i, "https://$&")
@@ -98,7 +102,7 @@ export function addAddress(topic: SourceTopic, address: string | undefined, warn
     topic.note.push(`链接：${written}`);
     warnings.add("otherLink");
   } else {
-    topic.links.push({ href });
+    topic.links.push(label ? { href, label } : { href });
   }
 }
 

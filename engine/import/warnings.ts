@@ -15,6 +15,7 @@ const WARNINGS = {
   lostGroup: (n) => `${n} 个外框或概要的范围无效，未能导入。`,
   encrypted: (n) => `${n} 个主题的下级内容已加密，未能导入；请先在原应用中解除加密。`,
   clone: (n) => `${n} 个克隆主题已转为独立主题。`,
+  frontMatter: (n) => `文件开头的 ${n} 项元数据（如日期）未导入。`,
   structure: (n) => `${n} 处结构暂不支持，已改用相近的结构。`,
 } satisfies Record<string, (count: number) => string>;
 

@@ -188,6 +188,14 @@ describe("keys", () => {
     }
     expect(close(editor)).toBe(false);
   });
+
+  test("escape closes a menu before the find bar that it covers", async () => {
+    const { editor, view, topic } = await editSeedMap();
+    editor.set({ findOpen: true });
+    await view.onMore(topic("计划"));
+    closeLayerOnEscape(editor);
+    expect(editor.now).toMatchObject({ sheet: null, findOpen: true });
+  });
 });
 
 describe("menus", () => {

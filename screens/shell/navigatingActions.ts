@@ -37,9 +37,10 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
     (...args: Args) =>
       open(() => operation(...args), shows);
 
-  function showsBranchDraft(): boolean {
+  /** Such a draft is reviewed in the editor of its map, which it has opened. */
+  function showsDraftOfMap(): boolean {
     const { activeDraft, photoSession } = shell.liveModel.get().aiState;
-    return activeDraft?.taskType === "branch" && !photoSession;
+    return activeDraft !== null && activeDraft.taskType !== "mindmap" && !photoSession;
   }
 
   return {
@@ -49,8 +50,8 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
     startOfficialMethod: opening(actions.startOfficialMethod),
     startPersonalMethod: opening(actions.startPersonalMethod),
     openSharedLink: opening(actions.openSharedLink, importedCleanly),
-    openAiJobDraft: opening(actions.openAiJobDraft, showsBranchDraft),
-    openPhotoDraftReview: opening(actions.openPhotoDraftReview, showsBranchDraft),
+    openAiJobDraft: opening(actions.openAiJobDraft, showsDraftOfMap),
+    openPhotoDraftReview: opening(actions.openPhotoDraftReview, showsDraftOfMap),
     applyActiveAiDraft: opening(actions.applyActiveAiDraft),
     importFromNativeFile: opening(actions.importFromNativeFile, importedCleanly),
     importFromNativeBytes: opening(actions.importFromNativeBytes, importedCleanly),

@@ -94,4 +94,5 @@ export const FREEMIND = `\ufeff
 
 export const OPML = `<?xml version="1.0"?><opml><head><title>订阅</title></head><body>
   <outline text="技术"><outline title="博客" xmlUrl="https://example.com/feed?a=1&b=2"/></outline>
-  <outline text="生活" _note="第一行&#10;第二行" _complete="true"/></body></opml>`;
+  <outline text="生活" _note="第一行&#10;第二行" _complete="true"/>
+  <outline text="采购" note="找老李" 费用="300 元" isOpen="1"/></body></opml>`;

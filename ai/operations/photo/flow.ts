@@ -28,6 +28,11 @@ export function newPhotoSession(target: PhotoMindmapTarget): PhotoMindmapSession
   };
 }
 
+function isSameTarget(a: PhotoMindmapTarget, b: PhotoMindmapTarget): boolean {
+  if (a.mode === "new" || b.mode === "new") return a.mode === b.mode;
+  return a.documentId === b.documentId && a.parentNodeId === b.parentNodeId;
+}
+
 export function createPhotoFlowOperations(ai: AiRuntime) {
   const { core } = ai;
 
@@ -59,13 +64,26 @@ export function createPhotoFlowOperations(ai: AiRuntime) {
     updatePhotoSession(core, { ...change(flow), pendingQuote: null, errorMessage: undefined });
   }
 
+  /** Photos from the camera are nowhere else. Who leaves to sign in finds them again for the same place. */
+  function keepPhotosForSignIn(): void {
+    const flow = core.latestModel.aiState.photoSession;
+    const mustSignIn = !core.sync.accountSession || core.sync.authExpired;
+    ai.photosBeforeSignIn = flow?.stage === "staging" && mustSignIn ? flow : undefined;
+  }
+
   return {
     openPhotoMindmapFlow(target) {
       leaveWork();
-      updatePhotoSession(core, () => newPhotoSession(target));
+      const kept = ai.photosBeforeSignIn;
+      ai.photosBeforeSignIn = undefined;
+      const { stagedPhotos, detail, instruction } =
+        kept && isSameTarget(kept.target, target) ? kept : newPhotoSession(target);
+      const flow = { ...newPhotoSession(target), stagedPhotos, detail, instruction };
+      updatePhotoSession(core, () => flow);
     },
 
     closePhotoMindmapFlow() {
+      keepPhotosForSignIn();
       leaveWork();
       updatePhotoSession(core, () => null);
     },

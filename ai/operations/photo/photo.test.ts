@@ -3,7 +3,7 @@ import type { PhotoMindmapTarget } from "@velmora/model";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { readTask } from "@/tests/service/ai/tasks";
 import { aiDevice, CANCEL, DRAFT, PERMIT, START } from "@/tests/support/aiDevice";
-import { eventually, holdNext } from "@/tests/support/cloudDevices";
+import { ANNA, eventually, holdNext, signIn } from "@/tests/support/cloudDevices";
 import { succeeds } from "@/tests/support/device";
 import { ONE_PIXEL_PNG } from "@/tests/support/foreignFiles";
 import { createGate } from "@/tests/support/gate";
@@ -86,6 +86,30 @@ it("is not refused for an overview that failed, nor paid twice for a lost answer
   await succeeds(run());
   expect(flow()?.stage).toBe("review");
   expect(account.runs.size).toBe(1);
+});
+
+it("keeps the photos of who leaves to sign in, for the same place alone", async () => {
+  const { phone, service, openMap, stage, run, flow } = await photoDevice();
+  await openMap("预算");
+  const { id: documentId, activeSheetId: sheetId, rootId: parentNodeId } = phone.document;
+  const target = {
+    mode: "append",
+    documentId,
+    sheetId,
+    parentNodeId,
+    parentTitle: "计划",
+  } as const;
+  await succeeds(phone.actions.logoutCloud());
+  stage(["板书.png"], target);
+  expect(await run()).toMatchObject({ ok: false, message: expect.stringContaining("请先登录") });
+  phone.actions.closePhotoMindmapFlow();
+
+  await signIn(phone, service, ANNA);
+  phone.actions.openPhotoMindmapFlow(target);
+  expect(flow()).toMatchObject({ detail: "concise", stagedPhotos: [{ name: "板书.png" }] });
+  phone.actions.closePhotoMindmapFlow();
+  phone.actions.openPhotoMindmapFlow(target);
+  expect(flow()?.stagedPhotos).toEqual([]);
 });
 
 it("appends below a private topic without naming it, and reverts around manual edits", async () => {
@@ -192,7 +216,7 @@ it("reopens a task with the photos that the service still has", async () => {
   expect(flow()?.review).toMatchObject({
     photos: [
       { name: "图 1.jpg" },
-      { name: "图 2.jpg", blockId: "img_3", base64: photo("c.png").base64 },
+      { name: "图 3.jpg", blockId: "img_3", base64: photo("c.png").base64 },
     ],
     draft: { warnings: ["有 1 张云端原图已清理或暂无法下载，仍可核对与采纳脑图内容。"] },
   });

@@ -20,10 +20,9 @@ async function downloadPhotos(account: CloudAccount, sourceId: string | undefine
   // The passages of a reference file are no lost photos.
   if (source?.kind !== "images") return { photos, warnings: [] };
 
-  for (const { id: blockId, width, height } of source.blocks) {
+  for (const [index, { id: blockId, width, height }] of source.blocks.entries()) {
     const image = await fetchAiSourceImage(account, source.id, blockId).catch(() => undefined);
-    if (image)
-      photos.push({ ...image, blockId, name: `图 ${photos.length + 1}.jpg`, width, height });
+    if (image) photos.push({ ...image, blockId, name: `图 ${index + 1}.jpg`, width, height });
   }
   const lost = source.blocks.length - photos.length;
   const warning = `有 ${lost} 张云端原图已清理或暂无法下载，仍可核对与采纳脑图内容。`;

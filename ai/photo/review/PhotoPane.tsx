@@ -17,6 +17,7 @@ import { useState } from "react";
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { PhotoImage } from "../PhotoImage";
+import { photoNumberOf } from "./previewDocument";
 import type { Review } from "./useReview";
 
 const ZOOMS = [1, 1.75, 2.5];
@@ -46,6 +47,7 @@ interface PaneProps {
 
 function CollapsedBar({ frame, state }: PaneProps) {
   const styles = stylesOf(frame.colors);
+  const shown = state.photos[state.photoIndex];
   return (
     <Tappable
       frame={frame}
@@ -56,7 +58,7 @@ function CollapsedBar({ frame, state }: PaneProps) {
     >
       <UiIcon name="image" size={17} color={frame.colors.brand} />
       <Text style={styles.barText}>
-        展开原图 · 图 {state.photoIndex + 1} / {Math.max(1, state.photos.length)}
+        展开原图 · {shown ? `图 ${photoNumberOf(shown.blockId)}` : "未下载"}
       </Text>
       <Text style={frame.styles.caption}>标准 35%</Text>
     </Tappable>
@@ -76,7 +78,7 @@ function Tools({ frame, state, resizable }: PaneProps & { resizable: boolean }) 
             <Chip
               {...tool}
               key={blockId}
-              label={`图 ${photoIndex + 1}`}
+              label={`图 ${photoNumberOf(blockId)}`}
               testID={`photo-review-tab-${photoIndex}`}
               selected={photoIndex === state.photoIndex}
               onPress={() => set({ photoIndex })}

@@ -11,7 +11,7 @@ import {
   useLayoutMetrics,
 } from "@velmora/ui";
 import { useRef } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import type { DocumentViewInputs } from "@/map/documentViewInputs";
 import { MapView } from "@/map/MapView";
@@ -97,7 +97,9 @@ function ApplyBar(props: PartProps) {
 export function ReviewBody(props: ReviewBodyProps) {
   const { frame, review, error } = props;
   const state = useReview(review);
-  const wide = useLayoutMetrics().isExpanded;
+  const { width, height } = useWindowDimensions();
+  // On a phone that lies on its side, photos above the draft would leave it no room.
+  const wide = useLayoutMetrics().isExpanded || width > height;
   return (
     <View style={[frame.styles.flex, wide && own.sideBySide]}>
       <PhotoPane frame={frame} state={state} wide={wide} />

@@ -52,7 +52,16 @@ test("a branch goes with its top, and a topic comes back with the way to it", ()
   expect(excluded.size).toBe(0);
 });
 
-test("only the block of a photo that is there leads to it", () => {
-  const blocks = [" img_2 ", "img_3", "img_0", "img_4", "image_2", "img_2x", undefined];
-  expect(blocks.flatMap((id) => parseBlockIndex(id, 3) ?? [])).toEqual([1, 2]);
+test("a block leads to its own photo, also when others could not be loaded", () => {
+  const photos = [{ blockId: "img_1" }, { blockId: "img_3" }];
+  const blocks = ["img_1", " img_3 ", "img_2", "img_0", "image_2", "img_2x", undefined];
+  expect(blocks.map((id) => parseBlockIndex(id, photos))).toEqual([
+    0,
+    1,
+    -1,
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+  ]);
 });

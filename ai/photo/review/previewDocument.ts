@@ -72,8 +72,16 @@ export function toggleExclusion(nodes: Nodes, excluded: ReadonlySet<string>, nod
   return new Set(wasKept ? [...others, nodeId] : others);
 }
 
-/** The photo that a block such as "img_2" stands for, counted from 0. */
-export function parseBlockIndex(blockId: string | undefined, photoCount: number) {
-  const position = Number(blockId?.trim().match(/^img_(\d+)$/)?.[1]);
-  return position >= 1 && position <= photoCount ? position - 1 : undefined;
+/** A photo's number among all that were sent, as in "img_2". */
+export function photoNumberOf(blockId: string | undefined): number | undefined {
+  return Number(blockId?.trim().match(/^img_(\d+)$/)?.[1]) || undefined;
+}
+
+/** The place of the photo that a block stands for: -1 when it is not at hand, none for no photo. */
+export function parseBlockIndex(
+  blockId: string | undefined,
+  photos: readonly { blockId: string }[],
+): number | undefined {
+  const number = photoNumberOf(blockId);
+  return number && photos.findIndex((photo) => photoNumberOf(photo.blockId) === number);
 }

@@ -54,7 +54,7 @@ export function useReview({ draft, photos }: PhotoReview) {
   }, [keyboardVisible, paneSize, set]);
 
   function select(nodeId: string): void {
-    const photoIndex = parseBlockIndex(evidenceOf(nodeId)?.blockId, photos.length);
+    const photoIndex = parseBlockIndex(evidenceOf(nodeId)?.blockId, photos);
     set({ selectedId: nodeId, photoIndex: photoIndex ?? values.photoIndex });
   }
 

@@ -14,7 +14,7 @@ import {
 import { AiSheet } from "../AiSheet";
 import { ReferenceSection } from "../ReferenceSection";
 import { QuoteCard, RunningRow } from "../taskParts";
-import { type AiSheetProps, useAiRequest, useResumedRequest } from "../useAiRequest";
+import { type AiSheetProps, draftShownIn, useAiRequest, useResumedRequest } from "../useAiRequest";
 import { useReferenceSource } from "../useReferenceSource";
 import { BRANCH_WORDING, DETAIL_CHOICES } from "../wording";
 import { BranchReview } from "./BranchReview";
@@ -85,7 +85,7 @@ export function AiBranchModal(sheet: AiSheetProps & { targetNode: DocumentNode }
   const reference = useReferenceSource(request, resumed?.attachment);
   const task = { request, wording: BRANCH_WORDING };
 
-  const { activeDraft } = model.aiState;
+  const activeDraft = draftShownIn(model);
   const quote = request.quote?.nodeId === nodeId ? request.quote : null;
   const idleLabel = quote ? "重新获取点数报价" : "查看点数报价";
 

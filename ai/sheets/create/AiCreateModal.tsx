@@ -3,7 +3,7 @@ import { SegmentedControl, useOwnForm } from "@velmora/ui";
 import { useEffect, useState } from "react";
 import { Keyboard } from "react-native";
 import { AiSheet } from "../AiSheet";
-import { type AiSheetProps, useAiRequest, useResumedRequest } from "../useAiRequest";
+import { type AiSheetProps, draftShownIn, useAiRequest, useResumedRequest } from "../useAiRequest";
 import { useReferenceSource } from "../useReferenceSource";
 import { CREATE_WORDING } from "../wording";
 import { CreateForm } from "./CreateForm";
@@ -16,8 +16,8 @@ interface AiCreateModalProps extends AiSheetProps {
   /** Offers no other kind of task. */
   lockTaskKind?: boolean;
   onAppliedStage?: () => void;
-  /** A branch draft is reviewed in the editor, so this sheet makes way. By default it closes. */
-  onReopenedBranch?: () => void;
+  /** A draft for a map is reviewed in its editor, so this sheet makes way. By default it closes. */
+  onReopenedInMap?: () => void;
 }
 
 function subtitleOf({ cloudAccount, aiState }: AppModel, mode: CreateMode): string {
@@ -56,14 +56,15 @@ function useFreshOverview({ visible, model, actions }: AiSheetProps): void {
 
 /** Drafts a new map from a topic, or a presentation of the open map, and lists the recent tasks. */
 export function AiCreateModal(sheet: AiCreateModalProps) {
-  const { model, actions, frame, lockTaskKind, onReopenedBranch = sheet.onClose } = sheet;
+  const { model, actions, frame, lockTaskKind, onReopenedInMap = sheet.onClose } = sheet;
   const [tab, setTab] = useState<"create" | "jobs">("create");
   const { values: inputs, set, resumed } = useInputs(sheet);
   const request = useAiRequest(sheet, resumed);
   const reference = useReferenceSource(request, resumed?.attachment);
   useFreshOverview(sheet);
 
-  const { activeDraft, recentJobs } = model.aiState;
+  const { recentJobs } = model.aiState;
+  const activeDraft = draftShownIn(model);
   const draft = activeDraft?.taskType === "branch" ? null : activeDraft;
   const tabTitle = tab === "jobs" ? "AI 任务与草稿" : "AI 新建脑图";
 
@@ -92,7 +93,7 @@ export function AiCreateModal(sheet: AiCreateModalProps) {
         }}
       />
       {tab === "jobs" ? (
-        <JobList sheet={sheet} request={request} onReopenedBranch={onReopenedBranch} />
+        <JobList sheet={sheet} request={request} onReopenedInMap={onReopenedInMap} />
       ) : (
         <CreateForm
           request={request}

@@ -10,10 +10,10 @@ const KIND_LABELS = { mindmap: "整图起草", branch: "分支扩展", presentat
 interface JobListProps {
   sheet: AiSheetProps;
   request: AiRequest;
-  onReopenedBranch: () => void;
+  onReopenedInMap: () => void;
 }
 
-function JobCard({ sheet, request, job, onReopenedBranch }: JobListProps & { job: AiJobSummary }) {
+function JobCard({ sheet, request, job, onReopenedInMap }: JobListProps & { job: AiJobSummary }) {
   const { frame, actions } = sheet;
   const { id, taskType } = job;
   const [cancelling, setCancelling] = useState(false);
@@ -28,8 +28,8 @@ function JobCard({ sheet, request, job, onReopenedBranch }: JobListProps & { job
     setOpened(false);
     const { photoSession, activeDraft } = sheet.model.aiState;
     if (photoSession) sheet.onClose();
-    else if (activeDraft?.taskType === "branch") onReopenedBranch();
-  }, [opened, sheet, onReopenedBranch]);
+    else if (activeDraft && activeDraft.taskType !== "mindmap") onReopenedInMap();
+  }, [opened, sheet, onReopenedInMap]);
 
   const open = async (operation: typeof actions.openAiJobDraft) =>
     setOpened(await request.run(() => operation(id)));

@@ -9,6 +9,7 @@ import {
   parseMarkdownBlocks,
   parseMarkdownInline,
   stripInlineMarkdownText,
+  stripMarkdownText,
   summarizeNoteForBadge,
   toggleMarkdownTaskAtLine,
 } from "./index";
@@ -145,6 +146,40 @@ describe("notes", () => {
         ],
       },
     ]);
+  });
+
+  test.each([
+    ["[TODO]: 周五前提交", "[TODO]: 周五前提交"],
+    ["[张三]: 几点？\n[李四]: 三点", "[张三]: 几点？⏎[李四]: 三点"],
+    ["正文[^1]\n\n[^1]: 参见第三章", "正文[^1]\n[^1]: 参见第三章"],
+    ["[1]: https://a.example", "[1]: link(https://a.example)"],
+    ["见[甲]\n\n[甲]: https://a.example", "见link(甲)"],
+    ["![图][a]\n\n[a]: <data:image/png;base64,AA>", "image(data:image/png;base64,AA)"],
+  ])("a line such as %j vanishes only where its address is used", (note, shown) => {
+    const paragraphs = parseMarkdownBlocks(note).flatMap((block) =>
+      block.type === "paragraph" ? sketch(block.children) : [],
+    );
+    expect(paragraphs.join("\n")).toBe(shown);
+  });
+
+  test("a long note reads as its parts do", () => {
+    const part = (index: number) =>
+      `第 ${index} 段 **重点**，见[官网][1]。\n\n- 甲\n- 乙\n\n  续\n\n> 引\n\n\`\`\`\n码\n\n码\n\`\`\`\n\n$$a\n+b$$\n\n`;
+    const definition = "[1]: https://a.example";
+    const numbers = Array.from({ length: 100 }, (_, index) => index);
+    const lineOf = (index: number) => (part(0).split("\n").length - 1) * index;
+    const expected = numbers.flatMap((index) =>
+      parseMarkdownBlocks("\n".repeat(lineOf(index)) + part(index) + definition),
+    );
+    expect(parseMarkdownBlocks(numbers.map(part).join("") + definition)).toEqual(expected);
+
+    const sentences = "这是**一句**话。另一句，".repeat(1000);
+    const [paragraph, ...others] = parseMarkdownBlocks(`${sentences}\n${sentences}`);
+    expect(others).toEqual([]);
+    expect(paragraph).toMatchObject({ type: "paragraph" });
+    expect(stripMarkdownText(`${sentences}\n${sentences}`)).toBe(
+      `${sentences}\n${sentences}`.replaceAll("**", ""),
+    );
   });
 
   test.each([">".repeat(40), ">".repeat(5000), "- ".repeat(300)])(

@@ -40,7 +40,7 @@ const ESCAPE = /\\([!-/:-@[-`{-~])/g;
 const DRIVE = /\b[A-Za-z]:\\(?!\\)/;
 
 /** Where one backslash escapes nothing, or starts a path as in "C:\*.txt", they all are text. */
-const usesBackslashes = (written: string) =>
+export const usesBackslashes = (written: string) =>
   DRIVE.test(written) || written.replace(ESCAPE, "").includes("\\");
 
 function withBareLinks(text: string): MarkdownInline[] {
@@ -139,8 +139,10 @@ function toBlock(node: RootContent, scope: Scope): MarkdownBlock | [] {
       const alignments = (node.align ?? []).map((alignment) => alignment ?? "");
       return { type: "table", headers, alignments, rows };
     }
-    default:
+    case "definition":
       return [];
+    default:
+      return toParagraph(textRun(sourceOf(node, scope)));
   }
 }
 
@@ -190,11 +192,14 @@ function readInlines(source: string): MarkdownInline[] {
   }
 }
 
+/** The parser's time can grow with the square of a text. What is longer is no title, but an article. */
+const LONGEST_MARKED_TITLE = 4000;
+
 /** The one reading of a title, for whatever draws or exports it. */
 export function parseMarkdownInline(text: string): MarkdownInline[] {
   const source = toSource(text);
   if (!hasInlineSyntax(source)) return textRun(source);
-  const nodes = readInlines(source);
+  const nodes = source.length > LONGEST_MARKED_TITLE ? [] : readInlines(source);
   if (nodes.some(({ type }) => type !== "text" && type !== "break")) return nodes;
   // Without a mark it is plain text, whose indentation and blank lines the parser would drop.
   return textRun(usesBackslashes(source) ? source : source.replace(ESCAPE, "$1"));

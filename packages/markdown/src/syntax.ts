@@ -13,6 +13,7 @@ const INLINE_SHAPES = [
 const BLOCK_SHAPES = [
   /^[ \t]*(?:#{1,6}[ \t]|>|[-*+][ \t]|\d{1,9}[.)][ \t]|```|~~~|(?:-{3,}|\*{3,}|_{3,})[ \t]*$)/m,
   /^[ \t]*(?:\|[ \t]*)?:?-+:?[ \t]*\|/m,
+  /^[ \t]*\[[^[\]]+\]:[ \t]*<?[^\s<>]*[:/.#]/m,
 ];
 
 export function hasInlineSyntax(text: string): boolean {

@@ -24,7 +24,7 @@ export function titleInOneLine(title: string): string {
 }
 
 /** An underscore inside a word is no mark. An escape right after "C:" would be read as a path. */
-const SIGNS =
+export const SIGNS =
   /[\\`*~$[<]|(?<![A-Za-z\d])_|_(?![A-Za-z\d])|&(?=#?\w+;)|(?<=\b[A-Za-z]):(?=[`*~$[<_&])/g;
 
 /** The title that shows `text` as it stands, and then the formulas. Escapes only where it must. */

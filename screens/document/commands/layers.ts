@@ -42,6 +42,8 @@ const ESCAPE_ORDER: Layer[] = [
   "multiSelectIds",
   ...INPUTS,
 ];
+/** While a sheet covers the find bar and the tools. */
+const ESCAPE_ORDER_UNDER_SHEET: Layer[] = [...DETAILS, "overlay", "sheet"];
 
 function closeFirstOpen(editor: Editor, order: Layer[]): boolean {
   const layer = order.find((name) => editor.now[name]);
@@ -51,7 +53,11 @@ function closeFirstOpen(editor: Editor, order: Layer[]): boolean {
 
 /** Both are false when there was nothing to close. */
 export const closeLayerOnBack = (editor: Editor) => closeFirstOpen(editor, BACK_ORDER);
-export const closeLayerOnEscape = (editor: Editor) => closeFirstOpen(editor, ESCAPE_ORDER);
+export function closeLayerOnEscape(editor: Editor): boolean {
+  const { sheet, inspectorDocked } = editor.now;
+  const isCovered = sheet !== null && !inspectorDocked;
+  return closeFirstOpen(editor, isCovered ? ESCAPE_ORDER_UNDER_SHEET : ESCAPE_ORDER);
+}
 
 /**
  * Commits, saves and closes the document. The first failure stops it, and shows as the notice.

@@ -61,7 +61,15 @@ export const closeEmptiedLayers: Reaction = {
   on: (now) => [now.document, now.model.collaborators],
   run(editor) {
     const lost = hasLostItsSubject(editor);
-    if (lost.overlay) editor.set({ overlay: null });
+    if (lost.overlay) {
+      const { overlay, model } = editor.now;
+      // Adopting a draft may itself take the topic away.
+      const wasElsewhere = overlay?.kind === "ai-branch" && !model.aiState.activeDraft;
+      editor.set({
+        overlay: null,
+        ...(wasElsewhere && { notice: "该主题已在其他设备上删除，AI 对话已关闭。" }),
+      });
+    }
     if (lost.group) editor.set({ selectedGroup: null });
     if (lost.presence) editor.set({ presenceSheetOpen: false });
     if (lost.connecting) editor.set({ connectingFromId: null });

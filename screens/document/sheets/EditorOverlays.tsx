@@ -142,7 +142,7 @@ function AiDialogs(screen: EditorProps) {
             initialTaskKind="presentation"
             lockTaskKind
             onAppliedStage={handlers.header.onOpenStage}
-            onReopenedBranch={() => showAiDraft(editor)}
+            onReopenedInMap={() => showAiDraft(editor)}
           />
         )}
       </DialogMount>

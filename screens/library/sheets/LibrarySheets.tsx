@@ -75,9 +75,10 @@ export function LibrarySheets({ library, model, updater, reducedMotion }: Librar
         {...sheet("collections")}
         collections={lists.collections}
         collectionDocumentCounts={lists.collectionCounts.byCollection}
-        onSelectCollection={(collectionId) =>
-          store.set({ collectionFilter: collectionId, activeSheet: null })
-        }
+        onSelectCollection={(collectionId) => {
+          store.selectCollectionFilter(collectionId);
+          store.closeSheet("collections");
+        }}
       />
     </>
   );

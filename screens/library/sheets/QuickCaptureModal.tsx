@@ -72,8 +72,11 @@ export function QuickCaptureModal({ model, actions, ...shell }: LibrarySheetProp
   }
 
   async function capture(openAfter: boolean) {
-    if (!title.value.trim()) return setError("请输入要记录的想法。");
+    const isEmpty = [title, note, link].every(({ value }) => !value.trim());
+    // The second tap of a double tap finds the fields that the first one has emptied.
+    if (isEmpty && lastCapture) return;
     setLastCapture(null);
+    if (!title.value.trim()) return setError("请输入要记录的想法。");
     // A thought that ran out of time may be recorded all the same. Saving it empties its fields.
     if (model.saveTimedOut && !(await attempt(actions.retry))) return;
     const draft = cell.getSnapshot().value;

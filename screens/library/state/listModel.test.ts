@@ -107,7 +107,7 @@ test("spacers complete the last row of a grid", () => {
 });
 
 describe("search results", () => {
-  const hit = (documentId: string, nodeTitle: string, snippet = "") => ({
+  const hit = (documentId: string, nodeTitle: string, snippet = nodeTitle) => ({
     documentId,
     documentTitle: "",
     sheetId: "sheet",
@@ -132,7 +132,7 @@ describe("search results", () => {
   });
 
   test("a hit that only repeats the matched title is dropped", () => {
-    expect(outline("产品", [hit("synced", "产品")])).toEqual([["产品"]]);
+    expect(outline("产品", [hit("synced", "产品", "")])).toEqual([["产品"]]);
     expect(outline("产品", [hit("synced", "产品", "产品的备注")])).toEqual([["产品", "产品"]]);
   });
 });

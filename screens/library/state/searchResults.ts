@@ -27,8 +27,9 @@ function unlistedGroupOf({ documentId, documentTitle }: ContentSearchHit): Searc
   return { documentId, documentTitle: title, entry: null, matchedEntryMeta: false, hits: [] };
 }
 
-function repeatsTitle(group: SearchResultGroup, { snippet, nodeTitle }: ContentSearchHit) {
-  return group.matchedEntryMeta && !snippet.trim() && nodeTitle.trim() === group.documentTitle;
+/** A hit without a snippet matched nothing but the document's title. */
+function repeatsTitle(group: SearchResultGroup, { snippet }: ContentSearchHit) {
+  return group.matchedEntryMeta && !snippet.trim();
 }
 
 /**

@@ -1,0 +1,47 @@
+import type { SourceTopic } from "./source";
+import type { Warnings } from "./warnings";
+
+/** The fields between two "---" at the beginning of a Markdown file. Only simple ones are read. */
+const FRONT_MATTER = /^---\n(?=[\w-]+:)([\s\S]*?)\n---(?:\n|$)/;
+const FIELD = /^([\w-]+):[ \t]*(.*)$/;
+const PROSE = /^(?:description|summary|excerpt|subtitle)$/i;
+const LABELS = /^(?:tags?|topics|keywords|categor(?:y|ies))$/i;
+
+type Fields = ReadonlyMap<string, string[]>;
+
+const unquoted = (text: string) => text.trim().replace(/^(["'])(.*)\1$/s, "$2");
+
+function valuesOf(written: string): string[] {
+  const list = /^\[(.*)\]$/.exec(written)?.[1];
+  return (list?.split(",") ?? [written])
+    .map(unquoted)
+    .filter((value) => value && !/^[|>][-+]?$/.test(value));
+}
+
+export function splitFrontMatter(text: string): { fields: Fields; body: string } {
+  const [whole = "", written = ""] = FRONT_MATTER.exec(text) ?? [];
+  const fields = new Map<string, string[]>();
+  let values: string[] = [];
+  for (const line of written.split("\n")) {
+    const [, name, value = line.replace(/^[ \t]*(?:-[ \t]+)?/, "")] = FIELD.exec(line) ?? [];
+    if (name) {
+      values = [];
+      fields.set(name.toLowerCase(), values);
+    }
+    values.push(...valuesOf(value));
+  }
+  return { fields, body: text.slice(whole.length) };
+}
+
+/** Keeps what a reader of the text would miss, and tells of the rest. */
+export function addFrontMatter(root: SourceTopic, fields: Fields, warnings: Warnings): void {
+  const notes: string[] = [];
+  for (const [name, values] of fields) {
+    if (values.length === 0) continue;
+    if (name === "title") notes.push(...(values[0] === root.title ? [] : values));
+    else if (PROSE.test(name)) notes.push(values.join("\n"));
+    else if (LABELS.test(name)) notes.push(`标签：${values.join("、")}`);
+    else warnings.add("frontMatter");
+  }
+  root.note.unshift(...notes);
+}

@@ -1,0 +1,67 @@
+import type { Nodes } from "mdast";
+import { fromMarkdown } from "mdast-util-from-markdown";
+import { expect, test } from "vitest";
+import { seededRandom } from "@/tests/support/random";
+import {
+  literalTitle,
+  readPortableNote,
+  readPortableTitle,
+  stripInlineMarkdownText,
+  writePortableNote,
+  writePortableTitle,
+} from "./index";
+
+/** What a program without our dialect shows. It hides tags. */
+function shownElsewhere(text: string): string {
+  const textOf = (node: Nodes): string => {
+    if (node.type === "html") return node.value === "<br>" ? "\n" : "";
+    if ("children" in node) return node.children.map(textOf).join("");
+    return "value" in node ? node.value : "";
+  };
+  return textOf(fromMarkdown(text));
+}
+
+test.each([
+  ["执行<init>()方法", "执行\\<init>()方法"],
+  ["List<Object>", "List\\<Object>"],
+  ["**重点** List<T> 2*3*4", "**重点** List\\<T> 2\\*3\\*4"],
+  ["1. 背景", "1\\. 背景"],
+  ["[x] 买菜", "\\[x] 买菜"],
+  ["甲\n- 乙", "甲<br>- 乙"],
+  ["`a<b>` 与 $x<y$", "`a<b>` 与 $x<y$"],
+])("the item %j is written %j, and comes back", (title, written) => {
+  expect(writePortableTitle(title, "- ")).toBe(written);
+  expect(readPortableTitle(written).replaceAll("\\*", "*")).toBe(title);
+});
+
+test("any plain title reads the same elsewhere, and comes back", () => {
+  const random = seededRandom(7);
+  const pieces = [
+    ..."*_~`$\\[]()<>&!#-+=|.1a中 ",
+    "C:",
+    "**",
+    "](",
+    "<br>",
+    "&lt;",
+    "<init>",
+    "1. ",
+    "[x] ",
+  ];
+  for (let round = 0; round < 2000; round += 1) {
+    const length = random.int(1, 9);
+    const parts = Array.from({ length }, () => pieces[random.int(0, pieces.length - 1)]);
+    const text = parts.join("").trim();
+    for (const lead of ["# ", "- "]) {
+      const written = writePortableTitle(literalTitle(text), lead);
+      expect(stripInlineMarkdownText(readPortableTitle(written))).toBe(text);
+      expect([text, shownElsewhere(lead + written)]).toEqual([text, text]);
+    }
+  }
+});
+
+test("a note keeps its tags elsewhere, and comes back", () => {
+  const note = "调用 <init> 与 `<b>`\n换行<br>见 <https://a.example>\n\n```\n<p>\n```";
+  const written = writePortableNote(note);
+  expect(written).toBe(note.replace("<init>", "\\<init>"));
+  expect(readPortableNote(written)).toBe(note);
+});
