@@ -51,7 +51,7 @@ test("any plain title reads the same elsewhere, and comes back", () => {
     const length = random.int(1, 9);
     const parts = Array.from({ length }, () => pieces[random.int(0, pieces.length - 1)]);
     const text = parts.join("").trim();
-    for (const lead of ["# ", "- "]) {
+    for (const lead of ["# ", "- "] as const) {
       const written = writePortableTitle(literalTitle(text), lead);
       expect(stripInlineMarkdownText(readPortableTitle(written))).toBe(text);
       expect([text, shownElsewhere(lead + written)]).toEqual([text, text]);
