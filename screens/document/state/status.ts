@@ -63,6 +63,13 @@ export function isBeyondSaving({ model, document }: EditorSnapshot): boolean {
   return model.libraryPhase === "error" || model.document?.id !== document.id;
 }
 
+/** The library is there and holds the document, but the engine does not have it open. */
+export function isLeftUnopened(now: EditorSnapshot): boolean {
+  const { model, takenAway, running, closed, refusal } = now;
+  const isGoing = running || closed || refusal !== "";
+  return model.libraryPhase === "ready" && !model.document && !takenAway && !isGoing;
+}
+
 /** Whether the screen may go without committing or saving anything first. */
 export function isSafeToLeave(now: EditorSnapshot): boolean {
   const unfinished = now.editing || now.sheet || now.overlay || now.stage || now.notice;
