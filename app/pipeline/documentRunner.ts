@@ -18,6 +18,8 @@ import { commitMissedChange, ensureNothingLost, requestChange } from "./engineAg
 import { applyEngineReply } from "./publish";
 
 const TEXT_EDITS: readonly EngineAction[] = ["setTitle", "setNote", "rename"];
+/** They change nothing of the user's, so when they fail no more is unsaved than before. */
+const VIEWING: readonly EngineAction[] = ["open", "close", "selectSheet", "snapshot"];
 
 function refusalOf(runtime: AppRuntimeState, action: EngineAction): string | undefined {
   if (runtime.unsavedReply) {
@@ -87,6 +89,22 @@ async function perform<Action extends EngineAction>(
   };
 }
 
+function showFailure(
+  runtime: AppRuntimeState,
+  action: EngineAction,
+  saveError: string,
+  before: SaveState,
+): void {
+  const { unsavedReply, writer, bridge, latestModel } = runtime;
+  const engineFailed = latestModel.libraryPhase === "error";
+  const isUnsaved = !VIEWING.includes(action) || unsavedReply || writer.saveError || engineFailed;
+  runtime.setModel({
+    busy: false,
+    ...(isUnsaved ? { saveState: "error", saveError } : { saveState: before }),
+    saveTimedOut: bridge.timeoutsInSilence > 0,
+  });
+}
+
 export function runDocumentOperation<Action extends EngineAction>(
   runtime: AppRuntimeState,
   action: Action,
@@ -96,6 +114,8 @@ export function runDocumentOperation<Action extends EngineAction>(
   return runtime.enqueueEngineTask(async () => {
     const refusal = refusalOf(runtime, action);
     if (refusal) return failure(refusal);
+    const { bridge, latestModel } = runtime;
+    const silentTimeouts = bridge.timeoutsInSilence;
     try {
       if (options?.skipAutoSyncTrigger) await commitMissedChange(runtime);
       const decision = options?.beforeRequest && (await options.beforeRequest());
@@ -106,8 +126,10 @@ export function runDocumentOperation<Action extends EngineAction>(
       return await perform(runtime, action, decision?.payload ?? payload, options);
     } catch (error) {
       const message = messageOf(error);
-      const saveTimedOut = runtime.bridge.timeoutsInSilence > 0;
-      runtime.setModel({ busy: false, saveState: "error", saveError: message, saveTimedOut });
+      // A page that is only slow has answered something since the first time-out.
+      const hangs = silentTimeouts > 0 && bridge.timeoutsInSilence > silentTimeouts;
+      if (hangs && VIEWING.includes(action) && !bridge.atLengthyWork) bridge.failEngine();
+      showFailure(runtime, action, message, latestModel.saveState);
       return failure(message);
     }
   });

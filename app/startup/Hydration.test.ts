@@ -293,6 +293,15 @@ describe("after a time-out", () => {
     expect(device.model).toMatchObject({ saveState: "saved", document: { title: "计划" } });
   });
 
+  test("a map that was not opened leaves nothing unsaved, and further silence ends the engine", async () => {
+    const { device, after } = await stalledDevice();
+    const open = () => device.actions.openDocument("jor-doc-seed");
+    expect(await after(15_000, open())).toEqual(TIMED_OUT);
+    expect(device.model).toMatchObject({ libraryPhase: "ready", saveState: "saved", busy: false });
+    expect(await after(30_000, open())).toEqual(TIMED_OUT);
+    expect(device.model).toMatchObject({ libraryPhase: "error", saveState: "error" });
+  });
+
   test("a slow engine is kept, and its late import is saved with its images", async () => {
     const { device, gate, after } = await stalledDevice();
     const file = Buffer.from(XMIND_JSON).toString("base64");

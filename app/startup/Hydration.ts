@@ -103,13 +103,8 @@ export class Hydration {
         return result;
       }
     } else if (runtime.engineHoldsLibrary && runtime.latestModel.libraryPhase === "ready") {
-      const { bridge } = runtime;
-      const timeouts = bridge.timeoutsInSilence;
       const result = await runAction(runtime, "snapshot", {});
-      // A page that is only slow has answered something since the first time-out.
-      const hangs = timeouts > 0 && bridge.timeoutsInSilence > timeouts && !bridge.atLengthyWork;
-      if (result.ok || !hangs) return result;
-      bridge.failEngine();
+      if (result.ok || runtime.engineHoldsLibrary) return result;
     }
     this.restartEngine();
     return { ok: true };

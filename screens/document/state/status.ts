@@ -53,6 +53,11 @@ export function errorBannerText(now: EditorSnapshot): string {
   return notice || model.saveError || cellError || "保存未完成，当前输入仍保留。";
 }
 
+/** Whether anything is unsaved. A refusal alone leaves nothing to save. */
+export function canRetrySave({ model, cellError, takenAway }: EditorSnapshot): boolean {
+  return !takenAway && (model.saveState === "error" || cellError !== undefined);
+}
+
 /** Whether the field out of sight gathers text behind held keys, and so has to keep the focus. */
 export function isTypingBehindKeys({ heldKeys, typeAhead }: EditorSnapshot): boolean {
   return heldKeys.length > 0 && typeAhead !== null && !typeAhead.deaf;
