@@ -1,4 +1,5 @@
 import {
+  forgetFormerDeviceAsync,
   loadAppPreferencesAsync,
   loadAutoSyncMetadataAsync,
   loadCloudAccountAsync,
@@ -14,6 +15,7 @@ import type { AppRuntimeState } from "../AppRuntimeState";
 
 /** Reads all that the device keeps beside the documents. None of the loaders fails. */
 export async function readStartupState(runtime: AppRuntimeState): Promise<void> {
+  await forgetFormerDeviceAsync().catch(() => undefined);
   const [personalMethods, { account, apiBase }, marks, meta] = await Promise.all([
     loadPersonalMethodsAsync(),
     loadCloudAccountAsync(),

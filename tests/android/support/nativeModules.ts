@@ -58,6 +58,7 @@ jest.mock("expo-application", () => ({
   applicationId: "example.velmora.app",
   nativeApplicationVersion: "1.0.0",
   nativeBuildVersion: "1",
+  getAndroidId: () => "phone",
 }));
 
 jest.mock("expo-sharing", () => ({
