@@ -84,6 +84,8 @@ jest.mock("expo-image-picker", () => ({
   requestCameraPermissionsAsync: async () => ({ granted: true }),
   launchCameraAsync: async () => mockPick(mockPhone.photos),
   launchImageLibraryAsync: async () => mockPick(mockPhone.photos),
+  getPendingResultAsync: async () =>
+    mockPhone.pendingPhotos.length > 0 ? mockPick(mockPhone.pendingPhotos) : null,
 }));
 
 jest.mock("expo-image-manipulator", () => {
