@@ -42,8 +42,13 @@ async function request<Action extends EngineAction>(
   options: DocumentOptions<Action> | undefined,
 ): Promise<EngineReply<Action>> {
   const openedId = action === "open" && "id" in payload ? payload.id : undefined;
+  const send = () => requestChange(runtime, action, payload, options);
   const [reply] = await Promise.all([
-    requestChange(runtime, action, payload, options),
+    // Whatever an engine did before it ended is gone with it, so its successor can be asked the same.
+    send().catch(async (error) => {
+      if (await runtime.engineReplaced) return send();
+      throw error;
+    }),
     typeof openedId === "string" && warmDocumentLocalState(openedId),
   ]);
   return reply;
@@ -112,6 +117,8 @@ export function runDocumentOperation<Action extends EngineAction>(
   options?: DocumentOptions<Action>,
 ): Promise<EngineOperationResult<Action>> {
   return runtime.enqueueEngineTask(async () => {
+    // A photo may come back from the picker before the engine does.
+    if (!runtime.unsavedReply) await runtime.engineReplaced;
     const refusal = refusalOf(runtime, action);
     if (refusal) return failure(refusal);
     const { bridge, latestModel } = runtime;

@@ -196,6 +196,23 @@ describe("a page whose process ended while the application was away", () => {
     },
   );
 
+  test.each(["during", "after"] as const)("takes what was asked of it (%s)", async (end) => {
+    const device = await startDevice();
+    await device.createMap("计划");
+    const { setForeground } = device.modules.foreground;
+    setForeground(false);
+    await device.settle();
+    if (end === "during") device.page.crash();
+    // The dead page answers nothing.
+    device.page.intercept = ({ id }) => (id.startsWith("0:") ? new Promise(() => {}) : undefined);
+    const picked = device.actions.addChild(device.document.rootId);
+    await device.settle();
+    setForeground(true);
+    if (end === "after") device.page.crash();
+    await succeeds(picked);
+    expect(device.document.nodes).toHaveLength(2);
+  });
+
   test("is not replaced again and again", async () => {
     const device = await deviceAfterAbsence("during");
     device.page.intercept = () => void device.page.crash();

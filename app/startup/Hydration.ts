@@ -34,6 +34,7 @@ export class Hydration {
   private unopenableDocumentId: string | undefined;
   /** When the application came back, until a page has been replaced for it. */
   private returnedAt = Number.NEGATIVE_INFINITY;
+  private reportReplacement: ((worked: boolean) => void) | undefined;
 
   constructor(runtime: AppRuntimeState) {
     this.runtime = runtime;
@@ -68,6 +69,7 @@ export class Hydration {
       const reply = await this.restoreLibrary(attempt);
       this.runtime.engineHoldsLibrary = true;
       await commitEngineReply(this.runtime, reply, { skipAutoSyncTrigger: true });
+      this.endReplacement(true);
       await this.finish(attempt);
     } catch (error) {
       if (attempt === this.attempt) this.showFailure(messageOf(error));
@@ -80,6 +82,9 @@ export class Hydration {
     const { bridge, appInForeground } = this.runtime;
     const hasJustReturned = Date.now() - this.returnedAt < LATE_REPORT_MS;
     if (bridge.processEnded && (!appInForeground || hasJustReturned)) {
+      this.runtime.engineReplaced ??= new Promise((resolve) => {
+        this.reportReplacement = resolve;
+      });
       this.runtime.setModel({ busy: true, libraryPhase: "loading" });
       if (appInForeground) void this.replaceEndedPage();
     } else {
@@ -191,7 +196,13 @@ export class Hydration {
     if (attempt !== this.attempt) throw new Error("文档已关闭。");
   }
 
+  private endReplacement(worked: boolean): void {
+    this.runtime.engineReplaced = undefined;
+    this.reportReplacement?.(worked);
+  }
+
   private showFailure(message: string): void {
+    this.endReplacement(false);
     this.runtime.setModel({
       busy: false,
       libraryPhase: "error",

@@ -7,10 +7,11 @@ import { commitEditing, finishEditing, setEditAside } from "./inlineEdit";
 import { endMultiSelect } from "./multiSelect";
 import { commitSheet, requestSheetClose } from "./sheet";
 
-/** Without an engine nothing can be committed, and the next press must be able to leave. */
+/** When a new engine cannot take the title either, the next press must be able to leave. */
 async function closeEditing(editor: Editor): Promise<void> {
+  const hadFailed = isBeyondSaving(editor.now);
   await finishEditing(editor);
-  if (editor.now.editing && isBeyondSaving(editor.now)) setEditAside(editor);
+  if (hadFailed && editor.now.editing && isBeyondSaving(editor.now)) setEditAside(editor);
 }
 
 /** Each layer is open while the state of its name is set. */
