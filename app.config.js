@@ -54,7 +54,7 @@ module.exports = {
   },
   web: { output: "single" },
   plugins: [
-    "expo-secure-store",
+    ["expo-secure-store", { configureAndroidBackup: false }],
     ["expo-image-picker", { microphonePermission: false }],
     [
       "expo-sharing",
@@ -63,6 +63,7 @@ module.exports = {
     "./scripts/withRootName.js",
     "./scripts/withKeyEvents.js",
     "./scripts/withApplicationFlags.js",
+    "./scripts/withTransferRules.js",
     "./scripts/withHandedIntents.js",
     "./scripts/withReleaseSigning.js",
     ["./scripts/withLaunchColors.js", CANVAS],

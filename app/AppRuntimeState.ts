@@ -39,6 +39,8 @@ export class AppRuntimeState implements CoreState {
   readonly bridge: EngineBridge;
   /** The current page has been given the records. Until then it would answer with an empty library. */
   engineHoldsLibrary = false;
+  /** There while an engine that ended unseen is being replaced. Tells whether that has worked. */
+  engineReplaced: Promise<boolean> | undefined;
   readonly enqueueEngineTask = createSerialQueue();
 
   readonly writer = new RecordWriter((saveError) => {

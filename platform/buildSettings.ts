@@ -17,8 +17,9 @@ export const BUILD_SETTINGS = {
     process.env.EXPO_PUBLIC_LEGACY_API_BASES ||
       "https://app.velmora.example/api,https://api.velmora.example/api,https://cloud.tessun.example/api",
   ),
+  /** Set but empty, as for a store that brings the updates itself, it switches the check off. */
   updateManifestUrl:
-    process.env.EXPO_PUBLIC_UPDATE_MANIFEST_URL ||
+    process.env.EXPO_PUBLIC_UPDATE_MANIFEST_URL ??
     "https://download.velmora.example/android/latest.json",
   updateHosts: listOf(process.env.EXPO_PUBLIC_UPDATE_HOSTS || "download.velmora.example"),
   /** The product site, which has the release pages. */

@@ -1,10 +1,11 @@
-import { estimateBase64ByteLength } from "@velmora/format";
+import { estimateBase64ByteLength, isRecord } from "@velmora/format";
 import { applicationId, nativeApplicationVersion, nativeBuildVersion } from "expo-application";
 import { getDocumentAsync } from "expo-document-picker";
 import { Directory, File, Paths } from "expo-file-system";
 import { selectionAsync } from "expo-haptics";
 import { ImageManipulator, SaveFormat } from "expo-image-manipulator";
 import {
+  getPendingResultAsync,
   type ImagePickerAsset,
   launchCameraAsync,
   launchImageLibraryAsync,
@@ -103,6 +104,13 @@ async function pickImage(limit?: SizeLimit): Promise<Answer<FileRecord>> {
   return readFile(asset.uri, fileName, limit).finally(() => discard(asset.uri));
 }
 
+/** One at a time: a decoded photo takes some fifty megabytes. */
+async function toJpegs(assets: ImagePickerAsset[], maxEdge: number) {
+  const items: PhotoRecord[] = [];
+  for (const asset of assets) items.push(await toJpeg(asset, maxEdge));
+  return { status: "picked", items } as const;
+}
+
 async function pickImages(
   maxCount: number,
   maxEdge: number,
@@ -113,22 +121,30 @@ async function pickImages(
     allowsMultipleSelection: maxCount > 1,
     selectionLimit: maxCount,
   });
-  if (!assets) return CANCELED;
-  // One at a time: a decoded photo takes some fifty megabytes.
-  const items: PhotoRecord[] = [];
-  for (const asset of assets.slice(0, maxCount)) items.push(await toJpeg(asset, maxEdge));
-  return { status: "picked", items };
+  return assets ? toJpegs(assets.slice(0, maxCount), maxEdge) : CANCELED;
 }
+
+/** The camera's file has a random name that would tell the user nothing. */
+const unnamed = (asset: ImagePickerAsset) => ({ ...asset, fileName: null });
 
 async function capturePhoto(maxEdge: number): Promise<Answer<PhotoRecord>> {
   if (!(await requestCameraPermissionsAsync()).granted) {
     return { status: "error", message: "未获得相机权限，请在系统设置中开启，或改用相册选图。" };
   }
-  const asset = (await launchCameraAsync({ mediaTypes: "images", quality: 1 })).assets?.[0];
-  // The camera's file has a random name that would tell the user nothing.
-  return asset
-    ? { status: "picked", ...(await toJpeg({ ...asset, fileName: null }, maxEdge)) }
-    : CANCELED;
+  try {
+    const asset = (await launchCameraAsync({ mediaTypes: "images", quality: 1 })).assets?.[0];
+    return asset ? { status: "picked", ...(await toJpeg(unnamed(asset), maxEdge)) } : CANCELED;
+  } catch (failure) {
+    if (!isRecord(failure) || failure.code !== "ERR_MISSING_ACTIVITY_TO_HANDLE_INTENT")
+      throw failure;
+    return { status: "error", message: "未找到可用的相机，请改用相册选图。" };
+  }
+}
+
+async function takeInterruptedPhotos(maxEdge: number): Promise<Answer<{ items: PhotoRecord[] }>> {
+  const result = await getPendingResultAsync();
+  const assets = result && "assets" in result ? result.assets : null;
+  return assets ? toJpegs(assets.map(unnamed), maxEdge) : CANCELED;
 }
 
 async function readInboundFile(address: string): Promise<Answer<FileRecord>> {
@@ -172,6 +188,7 @@ export const VelmoraFileBridge: FileBridge = {
   pickImage: withoutSystemErrors(pickImage),
   pickImages: withoutSystemErrors(pickImages),
   capturePhoto: withoutSystemErrors(capturePhoto),
+  takeInterruptedPhotos: withoutSystemErrors(takeInterruptedPhotos),
   readInboundFile: withoutSystemErrors(readInboundFile),
   shareFile: withoutSystemErrors(shareFile),
   shareTextPieces: withoutSystemErrors(shareFile),

@@ -47,6 +47,8 @@ export interface FileBridge {
   pickImage?(limit?: SizeLimit): Promise<Answer<FileRecord>>;
   pickImages?(maxCount: number, maxEdge: number): Promise<Answer<{ items: PhotoRecord[] }>>;
   capturePhoto?(maxEdge: number): Promise<Answer<PhotoRecord>>;
+  /** What was taken or picked while the system ended our process. It is given once. */
+  takeInterruptedPhotos?(maxEdge: number): Promise<Answer<{ items: PhotoRecord[] }>>;
   readInboundFile?(address: string): Promise<Answer<FileRecord>>;
   /** A link or file address that the system handed over and that nobody has taken yet. */
   consumePendingInboundUrl?(): Promise<string | null>;

@@ -7,8 +7,21 @@ const FLAGS = {
   "android:largeHeap": "true",
 };
 
+// The permission alone would make stores hide the application from devices without a camera.
+const OPTIONAL_FEATURES = ["android.hardware.camera", "android.hardware.camera.autofocus"];
+
 module.exports = (config) =>
   withAndroidManifest(config, (mod) => {
     Object.assign(AndroidConfig.Manifest.getMainApplicationOrThrow(mod.modResults).$, FLAGS);
+    const { manifest } = mod.modResults;
+    const others = (manifest["uses-feature"] ?? []).filter(
+      ({ $ }) => !OPTIONAL_FEATURES.includes($["android:name"]),
+    );
+    manifest["uses-feature"] = [
+      ...others,
+      ...OPTIONAL_FEATURES.map((name) => ({
+        $: { "android:name": name, "android:required": "false" },
+      })),
+    ];
     return mod;
   });

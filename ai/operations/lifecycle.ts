@@ -4,6 +4,7 @@ import type { AiRuntime } from "./AiRuntime";
 import { setLastApplication } from "./application";
 import { authorizeAndUploadSource } from "./attachments";
 import { flushReceipts, loadOverview } from "./overview";
+import { resumeInterruptedFlow } from "./photo/interruption";
 import { cancelRunningPoll, confirmPendingQuote, dismissPendingQuote } from "./tasks";
 
 function registerHandlers(ai: AiRuntime): void {
@@ -25,6 +26,10 @@ function followRoot(ai: AiRuntime): void {
     resetMobileAiSession();
   };
   core.on("mounted", () => registerHandlers(ai));
+  const stopWaiting = core.on("hydrated", () => {
+    stopWaiting();
+    void resumeInterruptedFlow(core).catch(() => undefined);
+  });
   core.on("unmounted", endSession);
   core.on("engineRestarted", () => {
     endSession();

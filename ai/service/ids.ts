@@ -1,9 +1,9 @@
 import { sha256Hex, utf8Bytes } from "@velmora/format";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import { randomUUID } from "@velmora/platform/random";
+import { AI_DEVICE_ID_KEY } from "@velmora/storage";
 import { AiApiError } from "./errors";
 
-const DEVICE_ID_KEY = "@velmora/ai-device-id/v1";
 const DEVICE_ID = /^[A-Za-z0-9_-]{8,120}$/;
 
 /** The same quote always gives the same key, so that starting it again never charges again. */
@@ -14,9 +14,9 @@ export function buildTaskIdempotencyKey(quoteId: string): string {
 }
 
 export async function getOrCreateAiDeviceId(): Promise<string> {
-  const stored = await keyValueStore.getItem(DEVICE_ID_KEY).catch(() => null);
+  const stored = await keyValueStore.getItem(AI_DEVICE_ID_KEY).catch(() => null);
   if (stored && DEVICE_ID.test(stored)) return stored;
   const id = `mobile-${randomUUID().replace(/-/g, "").slice(0, 16)}`;
-  await keyValueStore.setItem(DEVICE_ID_KEY, id).catch(() => undefined);
+  await keyValueStore.setItem(AI_DEVICE_ID_KEY, id).catch(() => undefined);
   return id;
 }

@@ -57,6 +57,8 @@ export class EngineBridge {
   engineGeneration = 0;
   engineReady = false;
   engineWebView: EngineWebViewHandle | null = null;
+  /** The system has ended the current page's process. */
+  processEnded = false;
   /** How many requests have timed out since the page was last heard. */
   timeoutsInSilence = 0;
 
@@ -89,6 +91,7 @@ export class EngineBridge {
   /** Begins the next generation. Requests that still wait end by their own time-outs. */
   restart(): void {
     this.engineReady = false;
+    this.processEnded = false;
     this.engineGeneration += 1;
     this.timeoutsInSilence = 0;
     this.overdue.clear();
@@ -146,8 +149,11 @@ export class EngineBridge {
     this.engineWebView?.injectJavaScript("window.nativeEngineAnnounceReady?.(); true;");
   }
 
+  /** The end of the page's process comes without a description. */
   handlePageFailure(generation: number, description?: string): void {
-    if (generation === this.engineGeneration) this.failEngine(description);
+    if (generation !== this.engineGeneration) return;
+    this.processEnded = description === undefined;
+    this.failEngine(description);
   }
 
   handleEngineMessage(generation: number, text: string): void {

@@ -109,6 +109,36 @@ test("collections are named, filled and dissolved, and a dissolved one takes no 
   });
 });
 
+test("what the device cannot store is reported as failed, and has not happened", async () => {
+  const device = await startDevice();
+  const { actions } = device;
+  const id = await device.createMap("计划");
+  const trashed = await device.createMap("旧稿");
+  await succeeds(actions.deleteDocument(trashed));
+  const { collectionId } = await succeeds(actions.createCollection("工作"));
+  await succeeds(actions.assignDocumentCollection(id, collectionId));
+  await succeeds(actions.closeDocument());
+  const organised = () => {
+    const { localTrash, libraryShelf, entries } = device.model;
+    return { localTrash, libraryShelf, ids: entries.map((entry) => entry.id) };
+  };
+  const before = organised();
+
+  device.store.failWhen = ({ kind }) => kind === "write";
+  for (const operation of [
+    () => actions.deleteDocument(id),
+    () => actions.restoreTrashDocument(trashed),
+    () => actions.toggleDocumentPin(id),
+    () => actions.createCollection("生活"),
+    () => actions.renameCollection(collectionId, "副业"),
+    () => actions.assignDocumentCollection(id, null),
+    () => actions.dissolveCollection(collectionId),
+  ]) {
+    expect(await operation()).toEqual({ ok: false, message: "未能保存到本机：存储不可用" });
+    expect(organised()).toEqual(before);
+  }
+});
+
 test("a shelf that could not be read at the start comes back with the next change", async () => {
   const device = await startDevice();
   await succeeds(device.actions.createCollection("工作"));

@@ -1,4 +1,12 @@
-import { type Core, failure, type LibraryShelfSnapshot, type ShelfActions } from "@velmora/model";
+import { createSerialQueue } from "@velmora/format";
+import {
+  type Core,
+  failure,
+  type LibraryShelfSnapshot,
+  type Outcome,
+  reportingFailure,
+  type ShelfActions,
+} from "@velmora/model";
 import {
   assignDocumentCollection,
   COLLECTION_GONE_MESSAGE,
@@ -9,32 +17,37 @@ import {
   renameShelfCollection,
   setDocumentPinned,
 } from "@velmora/storage";
-import { commitLibraryShelf } from "@/cloud/sync/shelf";
+import { changeLibraryShelf } from "@/cloud/sync/shelf";
 
 export function createShelfOperations(core: Core): ShelfActions {
-  /** The edit reads and commits without a wait in between, so no other change can slip past it. */
-  async function withShelf<Result>(edit: (shelf: LibraryShelfSnapshot) => Result) {
-    await core.loadStartupState();
-    return edit(core.sync.shelfSnapshot);
-  }
+  const inTurn = createSerialQueue();
 
-  function commit(shelf: LibraryShelfSnapshot, message: string) {
-    commitLibraryShelf(core, shelf);
+  /** Each edit begins with what the one before it has left. */
+  const withShelf = <Fields>(edit: (shelf: LibraryShelfSnapshot) => Outcome<Fields>) =>
+    inTurn(() =>
+      reportingFailure(async () => {
+        await core.loadStartupState();
+        return edit(core.sync.shelfSnapshot);
+      }),
+    );
+
+  async function commit(shelf: LibraryShelfSnapshot, message: string) {
+    await changeLibraryShelf(core, shelf);
     return { ok: true, message } as const;
   }
 
   return {
     createCollection: (name) =>
-      withShelf((shelf) => {
+      withShelf(async (shelf) => {
         const result = createShelfCollection(shelf, { name });
         if (!result.ok) return result;
         const { collection } = result;
-        const committed = commit(result.shelf, `已创建分组「${collection.name}」`);
+        const committed = await commit(result.shelf, `已创建分组「${collection.name}」`);
         return { ...committed, collectionId: collection.id };
       }),
 
     renameCollection: (collectionId, name) =>
-      withShelf((shelf) => {
+      withShelf(async (shelf) => {
         const result = renameShelfCollection(shelf, { collectionId, name });
         return result.ok ? commit(result.shelf, `已重命名为「${result.collection.name}」`) : result;
       }),
@@ -45,7 +58,7 @@ export function createShelfOperations(core: Core): ShelfActions {
       ),
 
     assignDocumentCollection: (documentId, collectionId) =>
-      withShelf((shelf) => {
+      withShelf(async (shelf) => {
         if (collectionId && !findActiveCollection(shelf, collectionId)) {
           return failure(COLLECTION_GONE_MESSAGE);
         }

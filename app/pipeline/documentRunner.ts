@@ -18,6 +18,8 @@ import { commitMissedChange, ensureNothingLost, requestChange } from "./engineAg
 import { applyEngineReply } from "./publish";
 
 const TEXT_EDITS: readonly EngineAction[] = ["setTitle", "setNote", "rename"];
+/** They change nothing of the user's, so when they fail no more is unsaved than before. */
+const VIEWING: readonly EngineAction[] = ["open", "close", "selectSheet", "snapshot"];
 
 function refusalOf(runtime: AppRuntimeState, action: EngineAction): string | undefined {
   if (runtime.unsavedReply) {
@@ -40,8 +42,13 @@ async function request<Action extends EngineAction>(
   options: DocumentOptions<Action> | undefined,
 ): Promise<EngineReply<Action>> {
   const openedId = action === "open" && "id" in payload ? payload.id : undefined;
+  const send = () => requestChange(runtime, action, payload, options);
   const [reply] = await Promise.all([
-    requestChange(runtime, action, payload, options),
+    // Whatever an engine did before it ended is gone with it, so its successor can be asked the same.
+    send().catch(async (error) => {
+      if (await runtime.engineReplaced) return send();
+      throw error;
+    }),
     typeof openedId === "string" && warmDocumentLocalState(openedId),
   ]);
   return reply;
@@ -87,6 +94,22 @@ async function perform<Action extends EngineAction>(
   };
 }
 
+function showFailure(
+  runtime: AppRuntimeState,
+  action: EngineAction,
+  saveError: string,
+  before: SaveState,
+): void {
+  const { unsavedReply, writer, bridge, latestModel } = runtime;
+  const engineFailed = latestModel.libraryPhase === "error";
+  const isUnsaved = !VIEWING.includes(action) || unsavedReply || writer.saveError || engineFailed;
+  runtime.setModel({
+    busy: false,
+    ...(isUnsaved ? { saveState: "error", saveError } : { saveState: before }),
+    saveTimedOut: bridge.timeoutsInSilence > 0,
+  });
+}
+
 export function runDocumentOperation<Action extends EngineAction>(
   runtime: AppRuntimeState,
   action: Action,
@@ -94,8 +117,12 @@ export function runDocumentOperation<Action extends EngineAction>(
   options?: DocumentOptions<Action>,
 ): Promise<EngineOperationResult<Action>> {
   return runtime.enqueueEngineTask(async () => {
+    // A photo may come back from the picker before the engine does.
+    if (!runtime.unsavedReply) await runtime.engineReplaced;
     const refusal = refusalOf(runtime, action);
     if (refusal) return failure(refusal);
+    const { bridge, latestModel } = runtime;
+    const silentTimeouts = bridge.timeoutsInSilence;
     try {
       if (options?.skipAutoSyncTrigger) await commitMissedChange(runtime);
       const decision = options?.beforeRequest && (await options.beforeRequest());
@@ -106,8 +133,10 @@ export function runDocumentOperation<Action extends EngineAction>(
       return await perform(runtime, action, decision?.payload ?? payload, options);
     } catch (error) {
       const message = messageOf(error);
-      const saveTimedOut = runtime.bridge.timeoutsInSilence > 0;
-      runtime.setModel({ busy: false, saveState: "error", saveError: message, saveTimedOut });
+      // A page that is only slow has answered something since the first time-out.
+      const hangs = silentTimeouts > 0 && bridge.timeoutsInSilence > silentTimeouts;
+      if (hangs && VIEWING.includes(action) && !bridge.atLengthyWork) bridge.failEngine();
+      showFailure(runtime, action, message, latestModel.saveState);
       return failure(message);
     }
   });

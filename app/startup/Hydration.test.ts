@@ -2,6 +2,7 @@ import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { Device, startDevice, succeeds } from "@/tests/support/device";
 import { XMIND_JSON } from "@/tests/support/foreignFiles";
 import { createGate } from "@/tests/support/gate";
+import type { StoreOperation } from "@/tests/support/memoryStore";
 
 const titlesOf = (device: Device) => device.model.entries.map(({ title }) => title);
 
@@ -57,23 +58,44 @@ test("a library that the user emptied stays empty", async () => {
   expect(device.model).toMatchObject({ libraryPhase: "ready", entries: [] });
 });
 
-test.each(["read", "write"] as const)(
-  "a start whose %s fails shows the error, and retry completes it",
-  async (kind) => {
-    const device = await startDevice();
+const isWrite = ({ kind }: StoreOperation) => kind === "write";
+
+test.each<[string, (operation: StoreOperation) => boolean, string[]]>([
+  ["later start that cannot read", ({ kind }) => kind === "read", ["计划", "项目梳理"]],
+  ["first start that cannot write", isWrite, ["项目梳理"]],
+])("a %s shows the error, and retry completes it", async (_, failWhen, titles) => {
+  const device = new Device();
+  if (titles.length > 1) {
+    await device.start();
     await device.createMap("计划");
     device.stop();
-    device.store.failWhen = (operation) => operation.kind === kind;
-    await device.start();
-    expect(device.model).toMatchObject({ libraryPhase: "error", libraryError: "存储不可用" });
+  }
+  device.store.failWhen = failWhen;
+  await device.start();
+  expect(device.model).toMatchObject({ libraryPhase: "error", libraryError: "存储不可用" });
 
-    device.store.failWhen = undefined;
-    const { libraryPhase, mapThemes } = await retried(device);
-    expect(libraryPhase).toBe("ready");
-    expect(mapThemes).not.toEqual([]);
-    expect(titlesOf(device)).toEqual(["计划", "项目梳理"]);
-  },
-);
+  device.store.failWhen = undefined;
+  const { libraryPhase, mapThemes } = await retried(device);
+  expect(libraryPhase).toBe("ready");
+  expect(mapThemes).not.toEqual([]);
+  expect(titlesOf(device)).toEqual(titles);
+});
+
+test("on a full disk maps can be read and left, also after the engine's death", async () => {
+  const device = await startDevice();
+  const id = await device.createMap("计划");
+  device.stop();
+  device.store.failWhen = isWrite;
+  await device.start();
+  await succeeds(device.actions.openDocument(id));
+  device.page.crash();
+  expect(await retried(device)).toMatchObject({ saveState: "saved", document: { id } });
+  await succeeds(device.actions.closeDocument());
+
+  await succeeds(device.actions.openDocument(id));
+  expect(await device.actions.renameDocument("改名")).toMatchObject({ ok: false });
+  expect(device.model).toMatchObject({ saveState: "error", document: { title: "改名" } });
+});
 
 test("retry restarts only an engine that died, with the sheet open again", async () => {
   const device = await startDevice();
@@ -146,6 +168,69 @@ test("the retry after a start that could read nothing also brings back the trash
 
   device.store.failWhen = undefined;
   expect((await retried(device)).localTrash).toHaveProperty(["jor-doc-seed"]);
+});
+
+describe("a page whose process ended while the application was away", () => {
+  async function deviceAfterAbsence(end: "during" | "after") {
+    const device = await startDevice();
+    await device.createMap("计划");
+    const { setForeground } = device.modules.foreground;
+    setForeground(false);
+    await device.settle();
+    if (end === "during") device.page.crash();
+    await device.settle();
+    setForeground(true);
+    if (end === "after") device.page.crash();
+    return device;
+  }
+
+  // The system holds back the news of it until the activity runs again.
+  test.each(["during", "after"] as const)(
+    "is replaced when reported %s the absence",
+    async (end) => {
+      const device = await deviceAfterAbsence(end);
+      expect(device.model.libraryPhase).toBe("loading");
+      await device.settle();
+      expect(device.model).toMatchObject({ saveState: "saved", document: { title: "计划" } });
+      await succeeds(device.actions.addChild(device.document.rootId));
+    },
+  );
+
+  test.each(["during", "after"] as const)("takes what was asked of it (%s)", async (end) => {
+    const device = await startDevice();
+    await device.createMap("计划");
+    const { setForeground } = device.modules.foreground;
+    setForeground(false);
+    await device.settle();
+    if (end === "during") device.page.crash();
+    // The dead page answers nothing.
+    device.page.intercept = ({ id }) => (id.startsWith("0:") ? new Promise(() => {}) : undefined);
+    const picked = device.actions.addChild(device.document.rootId);
+    await device.settle();
+    setForeground(true);
+    if (end === "after") device.page.crash();
+    await succeeds(picked);
+    expect(device.document.nodes).toHaveLength(2);
+  });
+
+  test("is not replaced again and again", async () => {
+    const device = await deviceAfterAbsence("during");
+    device.page.intercept = () => void device.page.crash();
+    await device.settle();
+    expect(device.bridge.engineGeneration).toBe(1);
+    expect(device.model).toMatchObject({ libraryPhase: "error", saveState: "error", busy: false });
+  });
+});
+
+test("a page that ends while it reopens the document does not keep it from the next one", async () => {
+  const device = await startDevice();
+  const id = await device.createMap("计划");
+  device.page.crash();
+  device.page.intercept = ({ action }) => void (action === "open" && device.page.crash());
+  expect(await retried(device)).toMatchObject({ libraryPhase: "error" });
+
+  device.page.intercept = undefined;
+  expect(await retried(device)).toMatchObject({ libraryPhase: "ready", document: { id } });
 });
 
 test("a document that cannot be reopened fails one retry, and the next opens the library", async () => {
@@ -223,6 +308,15 @@ describe("after a time-out", () => {
     await device.settle();
     expect(device.bridge.engineGeneration).toBe(1);
     expect(device.model).toMatchObject({ saveState: "saved", document: { title: "计划" } });
+  });
+
+  test("a map that was not opened leaves nothing unsaved, and further silence ends the engine", async () => {
+    const { device, after } = await stalledDevice();
+    const open = () => device.actions.openDocument("jor-doc-seed");
+    expect(await after(15_000, open())).toEqual(TIMED_OUT);
+    expect(device.model).toMatchObject({ libraryPhase: "ready", saveState: "saved", busy: false });
+    expect(await after(30_000, open())).toEqual(TIMED_OUT);
+    expect(device.model).toMatchObject({ libraryPhase: "error", saveState: "error" });
   });
 
   test("a slow engine is kept, and its late import is saved with its images", async () => {

@@ -1,20 +1,18 @@
-import {
-  type DocumentRecord,
-  type EnginePayload,
-  type EngineReply,
-  messageOf,
-} from "@velmora/format";
+import { type DocumentRecord, type EngineReply, messageOf } from "@velmora/format";
 import type { Outcome } from "@velmora/model";
 import { loadRecords } from "@velmora/storage";
 import { requireSyncBookkeeping } from "@/cloud/sync/bookkeeping";
 import { withSyncStatus } from "@/cloud/sync/cloudState";
 import type { AppRuntimeState } from "../AppRuntimeState";
 import { collectOrphanImageCache, countStoredImages } from "../images";
-import { commitEngineReply } from "../pipeline/commit";
+import { commitEngineReply, isStored } from "../pipeline/commit";
 import { runAction } from "../pipeline/documentRunner";
 import { listEntries } from "../pipeline/publish";
 import { LEGACY_RECORDS } from "../seed";
 import { readStartupState } from "./startupState";
+
+/** An end of the page's process that we slept through may be reported only after the return. */
+const LATE_REPORT_MS = 3000;
 
 /** The hydration of one page. It is abandoned when that page fails or is replaced. */
 interface Attempt {
@@ -32,10 +30,11 @@ export class Hydration {
   private startupLoad: Promise<void> | undefined;
   private recordsLoad: Promise<DocumentRecord[]> | undefined;
   private attempt: Attempt | undefined;
-  /** What was shown when the engine was restarted. Text that is still being typed belongs there. */
-  private reopen: EnginePayload<"open"> | undefined;
-  /** Reopening it failed. Trying it at every restart would lock the user out of the library. */
+  /** The engine refuses to reopen it. Trying that at every restart would lock the library. */
   private unopenableDocumentId: string | undefined;
+  /** When the application came back, until a page has been replaced for it. */
+  private returnedAt = Number.NEGATIVE_INFINITY;
+  private reportReplacement: ((worked: boolean) => void) | undefined;
 
   constructor(runtime: AppRuntimeState) {
     this.runtime = runtime;
@@ -70,15 +69,32 @@ export class Hydration {
       const reply = await this.restoreLibrary(attempt);
       this.runtime.engineHoldsLibrary = true;
       await commitEngineReply(this.runtime, reply, { skipAutoSyncTrigger: true });
+      this.endReplacement(true);
       await this.finish(attempt);
     } catch (error) {
       if (attempt === this.attempt) this.showFailure(messageOf(error));
     }
   }
 
+  /** A page that the system ended while we were away is replaced on the return, without a word. */
   handleEngineFailure(message: string): void {
     this.abandonPage();
-    this.showFailure(message);
+    const { bridge, appInForeground } = this.runtime;
+    const hasJustReturned = Date.now() - this.returnedAt < LATE_REPORT_MS;
+    if (bridge.processEnded && (!appInForeground || hasJustReturned)) {
+      this.runtime.engineReplaced ??= new Promise((resolve) => {
+        this.reportReplacement = resolve;
+      });
+      this.runtime.setModel({ busy: true, libraryPhase: "loading" });
+      if (appInForeground) void this.replaceEndedPage();
+    } else {
+      this.showFailure(message);
+    }
+  }
+
+  handleReturn(): void {
+    this.returnedAt = Date.now();
+    if (this.runtime.bridge.processEnded) void this.replaceEndedPage();
   }
 
   async retry(): Outcome {
@@ -92,16 +108,18 @@ export class Hydration {
         return result;
       }
     } else if (runtime.engineHoldsLibrary && runtime.latestModel.libraryPhase === "ready") {
-      const { bridge } = runtime;
-      const timeouts = bridge.timeoutsInSilence;
       const result = await runAction(runtime, "snapshot", {});
-      // A page that is only slow has answered something since the first time-out.
-      const hangs = timeouts > 0 && bridge.timeoutsInSilence > timeouts && !bridge.atLengthyWork;
-      if (result.ok || !hangs) return result;
-      bridge.failEngine();
+      if (result.ok || runtime.engineHoldsLibrary) return result;
     }
     this.restartEngine();
     return { ok: true };
+  }
+
+  /** Once for each return, so that a page that ends again and again is not restarted in a loop. */
+  private async replaceEndedPage(): Promise<void> {
+    this.returnedAt = Number.NEGATIVE_INFINITY;
+    const result = await this.retry();
+    if (!result.ok) this.showFailure(result.message);
   }
 
   private async loadRecordsOnce(): Promise<DocumentRecord[]> {
@@ -109,7 +127,11 @@ export class Hydration {
     // A page that comes back by itself must get the edit that is still waiting to be written.
     const newest = unsavedReply?.records ?? currentRecords;
     if (newest) return [...newest];
-    this.recordsLoad ??= loadRecords().then((stored) => stored ?? [...LEGACY_RECORDS]);
+    this.recordsLoad ??= loadRecords().then((stored) => {
+      // They need no writing, so the library opens on a full disk too.
+      this.runtime.currentRecords ??= stored;
+      return stored ?? [...LEGACY_RECORDS];
+    });
     return this.recordsLoad;
   }
 
@@ -122,25 +144,24 @@ export class Hydration {
       await runtime.bridge.requestEngine("restore", { records }),
       "本机文档无法恢复，原数据已保留。",
     );
-    const { reopen } = this;
-    if (!reopen) return restored;
+    // Text that is still being typed belongs to the document that is shown.
+    const { document } = runtime.latestModel;
+    if (!document || document.id === this.unopenableDocumentId) return restored;
 
-    await runtime.writer.persistRecordsExclusive(restored.records);
-    runtime.currentRecords = restored.records;
-    this.ensureCurrent(attempt);
-    try {
-      return accepted(await runtime.bridge.requestEngine("open", reopen), "文档无法重新打开。");
-    } catch (error) {
-      this.unopenableDocumentId = reopen.id;
-      this.reopen = undefined;
-      throw error;
+    if (!isStored(runtime, restored.records)) {
+      await runtime.writer.persistRecordsExclusive(restored.records);
+      runtime.currentRecords = restored.records;
     }
+    this.ensureCurrent(attempt);
+    const { id, activeSheetId: sheetId } = document;
+    const reopened = await runtime.bridge.requestEngine("open", { id, sheetId });
+    if (!reopened.ok) this.unopenableDocumentId = id;
+    return accepted(reopened, "文档无法重新打开。");
   }
 
   private async finish(attempt: Attempt): Promise<void> {
     if (attempt.finished) return;
     attempt.finished = true;
-    this.reopen = undefined;
     this.unopenableDocumentId = undefined;
 
     const { runtime } = this;
@@ -157,9 +178,6 @@ export class Hydration {
 
   private restartEngine(): void {
     const { runtime } = this;
-    const shown = runtime.latestModel.document;
-    const mayReopen = shown && shown.id !== this.unopenableDocumentId;
-    this.reopen = mayReopen ? { id: shown.id, sheetId: shown.activeSheetId } : undefined;
     requireSyncBookkeeping(runtime).catch(() => undefined);
     if (!runtime.currentRecords) this.recordsLoad = undefined;
     this.abandonPage();
@@ -178,7 +196,13 @@ export class Hydration {
     if (attempt !== this.attempt) throw new Error("文档已关闭。");
   }
 
+  private endReplacement(worked: boolean): void {
+    this.runtime.engineReplaced = undefined;
+    this.reportReplacement?.(worked);
+  }
+
   private showFailure(message: string): void {
+    this.endReplacement(false);
     this.runtime.setModel({
       busy: false,
       libraryPhase: "error",

@@ -5,12 +5,17 @@ import type { AppRuntimeState } from "../AppRuntimeState";
 import { runAction } from "../pipeline/documentRunner";
 import type { Hydration } from "./Hydration";
 
-function handleForegroundChange(runtime: AppRuntimeState, active: boolean): void {
+function handleForegroundChange(
+  runtime: AppRuntimeState,
+  hydration: Hydration,
+  active: boolean,
+): void {
   // The system may end an application in the background without another word.
   if (!active && runtime.engineReady && runtime.latestModel.document && !runtime.unsavedReply) {
     void runAction(runtime, "snapshot", {});
   }
   runtime.appInForeground = active;
+  if (active) hydration.handleReturn();
   runtime.emit("foregroundChanged", active);
 }
 
@@ -29,7 +34,7 @@ export function mountAppLifecycle(runtime: AppRuntimeState, hydration: Hydration
   runtime.bridge.start();
   runtime.emit("mounted");
   const subscriptions = [
-    subscribeForeground((active) => handleForegroundChange(runtime, active)),
+    subscribeForeground((active) => handleForegroundChange(runtime, hydration, active)),
     subscribeOnline((online) => handleOnlineChange(runtime, online)),
   ];
 

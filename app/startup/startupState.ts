@@ -1,5 +1,6 @@
 import {
   claimEarlierTexts,
+  forgetFormerDeviceAsync,
   loadAppPreferencesAsync,
   loadAutoSyncMetadataAsync,
   loadCloudAccountAsync,
@@ -16,6 +17,7 @@ import type { AppRuntimeState } from "../AppRuntimeState";
 
 /** Reads all that the device keeps beside the documents. None of the loaders fails. */
 export async function readStartupState(runtime: AppRuntimeState): Promise<void> {
+  await forgetFormerDeviceAsync().catch(() => undefined);
   const [personalMethods, { account, apiBase }, marks, meta] = await Promise.all([
     loadPersonalMethodsAsync(),
     loadCloudAccountAsync(),

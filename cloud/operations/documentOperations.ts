@@ -19,6 +19,7 @@ import {
   dropSyncMark,
   requireSyncBookkeeping,
   secureAutoSyncMeta,
+  storeAutoSyncMeta,
 } from "../sync/bookkeeping";
 import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
@@ -158,7 +159,7 @@ async function resumeSync(core: Core, account: CloudAccount, id: string): Outcom
     await restoreCloudDoc(account, id);
     await refreshCloudOverview(core, account);
   }
-  await changeAutoSyncMeta(
+  await storeAutoSyncMeta(
     core,
     (meta) => bindSyncedDocumentToAccount(meta, account, id),
     (meta) => setCreatedInCloud(meta, account, id, false),

@@ -13,7 +13,12 @@ import { clearSavedStageAsync, findDocumentMeta, removeDocumentFromShelf } from 
 import { onStatus } from "../service/answers";
 import { purgeCloudDoc, restoreCloudDoc, trashCloudDoc } from "../service/documents";
 import { isHeldByCloud, isListedInCloud } from "../sync/accountBinding";
-import { changeAutoSyncMeta, dropSyncMark, requireSyncBookkeeping } from "../sync/bookkeeping";
+import {
+  changeAutoSyncMeta,
+  dropSyncMark,
+  requireSyncBookkeeping,
+  storeAutoSyncMeta,
+} from "../sync/bookkeeping";
 import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
 import { clearFailure } from "../sync/failedMaps";
@@ -45,9 +50,24 @@ function rowTitleOf(core: Core, id: string): string {
   return findById(core.sync.cloudRows, id)?.title.trim() || "未命名脑图";
 }
 
-function putInLocalTrash(core: Core, id: string, title: string): Promise<void> {
+type MetaChange = (meta: AutoSyncMetadata) => { meta: AutoSyncMetadata };
+
+/** With an account, the map goes to its cloud trash too. */
+function putInLocalTrash(
+  core: Core,
+  id: string,
+  title: string,
+  account: CloudAccount | null,
+  ...others: MetaChange[]
+): Promise<void> {
   const entry = { deletedAt: new Date().toISOString(), title, trashedInCloud: false };
-  return changeAutoSyncMeta(core, (meta) => setLocalDocumentTrashed(meta, id, entry));
+  return storeAutoSyncMeta(
+    core,
+    (meta) => setLocalDocumentTrashed(meta, id, entry),
+    // Owed from the start, so that neither an expired sign-in nor the end of the process loses it.
+    (meta) => (account ? setPendingCloudTrash(meta, account, id, true) : { meta }),
+    ...others,
+  );
 }
 
 function bind(core: Core, account: AccountScope, id: string): Promise<void> {
@@ -78,17 +98,10 @@ async function deleteDocument(core: Core, documentId: string): Outcome {
     isCurrentlySyncing: sync.syncingDocumentId === documentId,
   });
   const account = goesToCloud ? sync.accountSession : null;
-  await Promise.all([
-    putInLocalTrash(core, documentId, title),
-    // Owed from the start, so that neither an expired sign-in nor the end of the process loses it.
-    account && setTrashOwed(core, account, documentId, true),
+  await putInLocalTrash(core, documentId, title, account, (meta) =>
     // Restoring lifts only the pause of a map with a mark: on any other it is the user's "local only".
-    account &&
-      mark &&
-      changeAutoSyncMeta(core, (meta) =>
-        pauseDocument(meta, account, documentId, { untilWritable: true }),
-      ),
-  ]);
+    account && mark ? pauseDocument(meta, account, documentId, { untilWritable: true }) : { meta },
+  );
   publishCloudState(core);
   if (!account) return TRASHED;
 
@@ -102,9 +115,10 @@ async function deleteDocument(core: Core, documentId: string): Outcome {
 }
 
 /** Calls off a deletion that has not reached the cloud, also while its account is signed out. */
-async function callOffOwedTrash(core: Core, id: string): Promise<void> {
-  const creator = ownValue(core.sync.autoSyncMeta.creators, id);
-  if (creator && isOwedToTrash(core, creator, id)) await bind(core, creator, id);
+function callOffOwedTrash(meta: AutoSyncMetadata, id: string): { meta: AutoSyncMetadata } {
+  const creator = ownValue(meta.creators, id);
+  const isOwed = creator && scopedIds(meta, "pendingCloudTrashByAccount", creator).includes(id);
+  return isOwed ? bindSyncedDocumentToAccount(meta, creator, id) : { meta };
 }
 
 async function takeOutOfLocalTrash(
@@ -113,11 +127,17 @@ async function takeOutOfLocalTrash(
   id: string,
   isInCloud: boolean,
 ) {
-  await Promise.all([
-    changeAutoSyncMeta(core, (meta) => setLocalDocumentTrashed(meta, id, null)),
-    callOffOwedTrash(core, id),
-    account && (isInCloud ? bind(core, account, id) : setTrashOwed(core, account, id, false)),
-  ]);
+  await storeAutoSyncMeta(
+    core,
+    (meta) => setLocalDocumentTrashed(meta, id, null),
+    (meta) => callOffOwedTrash(meta, id),
+    (meta) => {
+      if (!account) return { meta };
+      return isInCloud
+        ? bindSyncedDocumentToAccount(meta, account, id)
+        : setPendingCloudTrash(meta, account, id, false);
+    },
+  );
   publishCloudState(core);
 }
 
@@ -228,7 +248,7 @@ async function purgeTrashDocument(core: Core, id: string): Outcome {
 /** The library's trash, which holds the device's deleted maps and the account's. */
 export function createTrashOperations(core: Core): TrashActions {
   return {
-    deleteDocument: (id) => deleteDocument(core, id),
+    deleteDocument: (id) => reportingFailure(() => deleteDocument(core, id)),
     restoreTrashDocument: (id) => reportingFailure(() => restoreTrashDocument(core, id)),
     purgeTrashDocument: (id) => reportingFailure(() => purgeTrashDocument(core, id)),
   };
@@ -243,7 +263,7 @@ async function trashCloudDocument(core: Core, account: CloudAccount, id: string)
     await refreshCloudOverview(core, account);
   } catch (error) {
     if (!mayPass(error)) throw error;
-    await Promise.all([putInLocalTrash(core, id, title), setTrashOwed(core, account, id, true)]);
+    await putInLocalTrash(core, id, title, account);
     requestPassLater(core, "edit");
   }
   publishCloudState(core);

@@ -1,4 +1,10 @@
-import { type DocumentRecord, ownValue, recordEquals, withoutKey } from "@velmora/format";
+import {
+  type DocumentRecord,
+  messageOf,
+  ownValue,
+  recordEquals,
+  withoutKey,
+} from "@velmora/format";
 import type { AutoSyncMetadata, CoreState, SyncMark, SyncMarks } from "@velmora/model";
 import {
   completeSyncBookkeepingAsync,
@@ -49,6 +55,23 @@ function applyToMeta({ sync }: CoreState, changes: readonly MetaChange[]): boole
 export async function changeAutoSyncMeta(core: CoreState, ...changes: MetaChange[]): Promise<void> {
   if (!applyToMeta(core, changes)) return;
   await saveAutoSyncMetadataAsync(core.sync.autoSyncMeta).catch(() => undefined);
+}
+
+export function failToStore(cause: unknown): never {
+  throw new Error(`未能保存到本机：${messageOf(cause)}`, { cause });
+}
+
+/**
+ * For a step that the user is told of, which has not happened unless the device could store it.
+ * Rejects with a text for the user.
+ */
+export async function storeAutoSyncMeta(core: CoreState, ...changes: MetaChange[]): Promise<void> {
+  const { sync } = core;
+  const before = sync.autoSyncMeta;
+  const next = changes.reduce((current, change) => change(current).meta, before);
+  await saveAutoSyncMetadataAsync(next).catch(failToStore);
+  if (sync.autoSyncMeta === before) sync.autoSyncMeta = next;
+  else await changeAutoSyncMeta(core, ...changes);
 }
 
 /** For a promise to the user that must outlive a restart. Tells whether the device has stored it. */

@@ -9,11 +9,12 @@ import {
   mergeLibraryShelfSnapshots,
   parseLibraryShelfSnapshot,
   saveLibraryShelfAsync,
+  secureLibraryShelfAsync,
   stripExcludedDocumentsFromShelf,
 } from "@velmora/storage";
 import { fetchCloudShelf, syncCloudShelf } from "../service/documents";
 import { isExcludedFromAccountCloud } from "./accountBinding";
-import { requireSyncBookkeeping } from "./bookkeeping";
+import { failToStore, requireSyncBookkeeping } from "./bookkeeping";
 import { handleCloudError, isSameAccount, isSameSignIn, mayPass, requestPassLater } from "./signIn";
 
 interface ShelfCommitOptions {
@@ -89,6 +90,25 @@ export function commitLibraryShelf(
   void storeShelf(core, shelf, account);
   if (push && account) void pushShelf(core, account, shelf);
   return shelf;
+}
+
+/**
+ * For a change that the user is told of, which has not happened unless the device could store it.
+ * Rejects with a text for the user.
+ */
+export async function changeLibraryShelf(
+  core: CoreState,
+  edited: LibraryShelfSnapshot,
+): Promise<void> {
+  const { shelfSnapshot: before, accountSession: account } = core.sync;
+  const stored = await secureLibraryShelfAsync(edited, account).catch(failToStore);
+  const { shelfSnapshot: current, accountSession } = core.sync;
+  const isItsOwner = account ? isSameAccount(core, account) : accountSession === null;
+  if (!isItsOwner) throw new Error("登录账户已变更，请重试。");
+  commitLibraryShelf(
+    core,
+    current === before ? stored : mergeLibraryShelfSnapshots(current, stored),
+  );
 }
 
 async function runPullCycle(core: CoreState, account: CloudAccount): Promise<void> {

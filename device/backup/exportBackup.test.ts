@@ -70,7 +70,9 @@ test("a library that will not load is rescued from the store, unless that is unr
   expect(device.model.libraryPhase).toBe("error");
   expect((await plainBackupOf(device)).records.map((record) => record.id)).toContain(id);
 
+  device.stop();
   device.store.failWhen = ({ keys }) => keys.some((key) => key.includes("document-records"));
+  await device.start();
   expect(await device.actions.exportDeviceBackup()).toEqual({ ok: false, message: "存储不可用" });
 });
 

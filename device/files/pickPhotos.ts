@@ -79,6 +79,17 @@ export async function captureLocalPhoto(
   });
 }
 
+/** Whether the system may end our process behind the camera or a picker. */
+export function mayLosePhotos(): boolean {
+  return VelmoraFileBridge.takeInterruptedPhotos !== undefined;
+}
+
+/** The photos that such an end has kept from us. */
+export async function takeInterruptedPhotos(maxEdge = EDGE.standard): Promise<PickedPhoto[]> {
+  const answer = await VelmoraFileBridge.takeInterruptedPhotos?.(limited(maxEdge, EDGE));
+  return answer?.status === "picked" ? (toPhotos(answer.items, COUNT.max)?.photos ?? []) : [];
+}
+
 type GalleryResult = PickResult<{ photos: PickedPhoto[] }>;
 
 async function pickOneImageFile(): Promise<GalleryResult> {

@@ -84,6 +84,13 @@ test.each<[string, (response: ServerResponse) => unknown, number?]>([
   expect(keyValueStore.writtenKeys()).toEqual([]);
 });
 
+test("a build without a manifest's address never checks", async () => {
+  const site = await releaseSite();
+  const checker = await site.launch({ manifestUrl: "" });
+  await checker.checkForUpdates();
+  expect(checker.snapshot).toMatchObject({ supported: false, phase: "idle" });
+});
+
 test("without an installed version it checks only when asked, and compares names", async () => {
   resetFileBridge({});
   const site = await releaseSite();

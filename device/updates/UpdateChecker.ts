@@ -57,11 +57,13 @@ export function isBannerVisible(snapshot: AndroidUpdaterSnapshot): boolean {
 }
 
 function initialSnapshot(options: UpdateCheckerOptions): AndroidUpdaterSnapshot {
+  const { manifestUrl = ANDROID_UPDATE_MANIFEST_URL } = options;
+  // Without an address the updates come from the store.
   const { supported = true, initialVersionName = BUILD_SETTINGS.versionName } = options;
   const currentVersionName = normalizeVersionName(initialVersionName) || FALLBACK_VERSION_NAME;
   return {
     phase: "idle",
-    supported,
+    supported: supported && manifestUrl !== "",
     currentVersionName,
     currentVersionCode: readAs(VersionCode, options.initialVersionCode) ?? null,
     available: null,

@@ -52,6 +52,8 @@ export interface DocumentScreenProps extends RouteLinks {
   qaGestureProbe: boolean;
   initialSelectNodeId: string | null;
   onConsumeInitialSelect: () => void;
+  /** The screen leaves because the document cannot be opened again, and this is why. */
+  onRefusal: (message: string) => void;
 }
 
 function canvasBackgroundOf(
@@ -72,7 +74,7 @@ function Screen({ editor, ...view }: ViewProps & { editor: Editor }) {
 /** The editor follows the model by itself, so the redraws of the route around it stop here. */
 export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreenProps) {
   const { actions, frame, reducedMotion, initialSelectNodeId, onConsumeInitialSelect } = props;
-  const { onRequestBack, onGestureStateChange, onBackReady, onClose } = props;
+  const { onRefusal, onRequestBack, onGestureStateChange, onBackReady, onClose } = props;
   const metrics = useLayoutMetrics();
   const settings = { actions, reducedMotion, canDockInspector: metrics.canDockInspector };
   const { editor, now, handlers } = useEditor(props.liveModel, props.document, settings);
@@ -90,6 +92,12 @@ export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreen
     // The route hears of a task only once that is drawn.
     if (!editor.now.running) (onRequestBack ?? leave)();
   }, [editor, onRequestBack, leave]);
+  const { refusal } = now;
+  useEffect(() => {
+    if (!refusal) return;
+    onRefusal(refusal);
+    onBack();
+  }, [refusal, onRefusal, onBack]);
   const clean = isSafeToLeave(now);
   useLayoutEffect(() => onGestureStateChange?.(clean), [onGestureStateChange, clean]);
   useLayoutEffect(() => onBackReady?.(leave), [onBackReady, leave]);

@@ -4,7 +4,7 @@ import { succeeds } from "@/tests/support/device";
 import { editSeedMap, openEditor } from "@/tests/support/editor";
 import { createGate } from "@/tests/support/gate";
 import { changeTypeAhead, leaveTypeAhead } from "./commands/handOver";
-import { goBack, retrySave } from "./commands/layers";
+import { closeLayerOnBack, goBack, retrySave } from "./commands/layers";
 import { insertIntoNote } from "./commands/markdownInsertion";
 import { discardRecovery, offeredText, restoreInput } from "./commands/recovery";
 import { changeDocumentTitle, openTitleSheet, requestSheetClose } from "./commands/sheet";
@@ -293,6 +293,41 @@ describe("after the engine has failed", () => {
       expect(screen.journal()).toMatchObject({ note: "别丢" });
     },
   );
+
+  test("the back button leaves a title that no engine can take, and the text is kept", async () => {
+    const screen = await editSeedMap();
+    const { editor, device } = screen;
+    await screen.typeInto("目标", "别丢");
+    device.page.crash();
+    device.page.refuse("restore");
+    expect(closeLayerOnBack(editor)).toBe(true);
+    await device.settle();
+    expect(closeLayerOnBack(editor)).toBe(false);
+    expect([await goBack(editor), device.model.document]).toEqual([true, null]);
+    expect(screen.journal()).toMatchObject({ text: "别丢" });
+  });
+
+  test("the editor never stays over a map that the next one does not have open", async () => {
+    const screen = await editSeedMap();
+    const { editor, device } = screen;
+    const retryWith = async (message?: string) => {
+      if (message) device.page.refuse("open", message);
+      await retrySave(editor);
+      await device.settle();
+    };
+    await screen.typeInto("目标", "别丢");
+    device.page.crash();
+    await retryWith("暂时不行");
+    device.page.intercept = undefined;
+    await retryWith();
+    await screen.bars.onDone();
+    expect(screen.topic("别丢")).toBeDefined();
+
+    device.page.crash();
+    await retryWith("打不开");
+    await retryWith();
+    expect([device.model.document, editor.now.refusal]).toEqual([null, "打不开"]);
+  });
 });
 
 describe("after the application was ended", () => {

@@ -37,6 +37,8 @@ export class Shell {
     this.state.set({ ...this.state.get(), ...patch });
   }
 
+  readonly notify = (libraryNotice: string): void => this.set({ libraryNotice });
+
   readonly consumeInitialSelect = (): void => this.set({ initialSelectNodeId: null });
 
   readonly openStageJoin = (): void => this.set({ stageJoinVisible: true });
@@ -46,9 +48,9 @@ export class Shell {
     if (document?.id !== documentId || busy || saveState !== "saved") return;
     try {
       const result = await this.actions.closeDocument();
-      if (!result.ok) this.set({ libraryNotice: result.message });
+      if (!result.ok) this.notify(result.message);
     } catch {
-      this.set({ libraryNotice: "文档已保留，返回后状态尚未确认，请重试。" });
+      this.notify("文档已保留，返回后状态尚未确认，请重试。");
     }
   }
 }

@@ -86,8 +86,10 @@ export function navigatingActions(shell: Shell, actions: AppActions): AppActions
     },
     applyPhotoMindmapReview(choices) {
       const apply = () => actions.applyPhotoMindmapReview(choices);
-      const makesMap = shell.liveModel.get().aiState.photoSession?.target.mode === "new";
-      return makesMap ? open(apply) : apply();
+      const { photoSession } = shell.liveModel.get().aiState;
+      // A flow that outlived the process may add to a map that no editor shows yet.
+      const opensMap = photoSession?.target.mode === "new" || !shell.routes.editorPresent.get();
+      return opensMap ? open(apply) : apply();
     },
   };
 }

@@ -41,6 +41,7 @@ export function useShell(props: PresentationProps, navigateToDocument: () => voi
       qaGestureProbe,
       initialSelectNodeId: state.initialSelectNodeId,
       onConsumeInitialSelect: shell.consumeInitialSelect,
+      onRefusal: shell.notify,
     },
   };
 }

@@ -24,19 +24,24 @@ test("the engine page announces itself, answers each request once and loads noth
   expect(engine.disturbances).toEqual([]);
 });
 
-test.describe("a web view that is too old", () => {
-  test.use({ userAgent: "Mozilla/5.0 (Linux; Android 9; wv) Chrome/74.0.3729.136 Mobile" });
+const OLD = "Mozilla/5.0 (Linux; Android 9; wv) Chrome/74.0.3729.136 Mobile";
+const NEW = "Mozilla/5.0 (Linux; Android 16; wv) Chrome/140.0.7000.0 Mobile";
 
-  for (const [fault, script] of [
-    ["cannot parse the page", '"use strict";?'],
-    ["cannot start the engine", '"use strict";delete window.DecompressionStream;'],
-  ] as const) {
-    test(`and ${fault} says so`, async ({ page }) => {
+for (const [webView, userAgent, fault, message] of [
+  ["an old web view that cannot parse the page", OLD, "?", /WebView 版本过低/],
+  ["an old one that cannot unpack", OLD, "delete window.DecompressionStream;", /WebView 版本过低/],
+  ["one without WebAssembly", NEW, "delete window.WebAssembly;", /停用 WebView 的 WebAssembly/],
+] as const) {
+  test.describe(webView, () => {
+    test.use({ userAgent });
+    test("says what is wrong", async ({ page }) => {
       const host = "window.ReactNativeWebView = { postMessage: (text) => (document.title = text) }";
-      const html = readFileSync("dist/engine.html", "utf8").replace('"use strict";', script);
+      const strict = '"use strict";';
+      const html = readFileSync("dist/engine.html", "utf8").replace(strict, strict + fault);
       await page.setContent(`<script>${host}</script>${html}`);
       await page.evaluate("window.nativeEngineAnnounceReady?.()");
-      await expect(page).toHaveTitle(/"error".*WebView 版本过低.*原数据已保留/);
+      await expect(page).toHaveTitle(message);
+      await expect(page).toHaveTitle(/"error".*原数据已保留/);
     });
-  }
-});
+  });
+}

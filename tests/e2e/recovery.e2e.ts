@@ -14,7 +14,7 @@ import {
   stored,
   topic,
 } from "../support/app";
-import { failEngine, stallEngine } from "../support/engineFaults";
+import { failEngine, refuseToOpen, stallEngine } from "../support/engineFaults";
 
 test.use({ viewport: PHONE });
 
@@ -150,6 +150,24 @@ test("a read-only map gets a new engine, and can be left without one", async ({ 
   await expect(page.getByTestId("jor-error-banner")).toBeVisible();
   await leaveMap(page);
   await openMap(page);
+});
+
+test("an editor whose map does not open again gives way to the library, which says why", async ({
+  page,
+}) => {
+  await openApp(page);
+  await openMap(page);
+  await press(page, "jor-add-child");
+  await page.getByTestId("jor-node-input").fill("写到一半");
+  await refuseToOpen(page, "暂时打不开");
+  await failEngine(page);
+  await press(page, "jor-save-retry");
+  await expect(page.getByTestId("jor-error-banner")).toContainText("暂时打不开");
+  await press(page, "jor-save-retry");
+  await expect(page.getByTestId("jor-editor")).toHaveCount(0);
+  await expect(page.getByTestId("jor-library-notice")).toHaveText("暂时打不开");
+  await page.reload();
+  await stored(page, "写到一半");
 });
 
 test("an engine that hangs is replaced by the retry, and the title is saved", async ({ page }) => {

@@ -9,11 +9,12 @@ import { MemoryStore } from "./memoryStore";
 const inTurn = createSerialQueue();
 
 /** A process of its own: fresh copies of every module, on the given stores. */
-function loadModules(store: MemoryStore, credentials: MemoryStore) {
+function loadModules({ store, credentials, mark }: Device) {
   return inTurn(async () => {
     vi.resetModules();
     (await import("./platform/keyValueStore")).attachKeyValueStore(store);
     (await import("./platform/credentialStore")).attachCredentialStore(credentials);
+    (await import("./platform/deviceMark")).attachDeviceMark(mark);
     return {
       app: await import("@/app/controller"),
       pass: await import("@/cloud/sync/pass"),
@@ -46,6 +47,8 @@ function survivorOf(store: MemoryStore): MemoryStore {
 export class Device {
   store = new MemoryStore();
   credentials = new MemoryStore();
+  /** Another one, for the next start, makes it another phone with the same store. */
+  mark: string | undefined;
   page = new InProcessPage();
   private run: Run | undefined;
 
@@ -97,7 +100,7 @@ export class Device {
 
   /** Starts the application, and waits until it has come as far as it can. */
   async start(launch?: Launch): Promise<this> {
-    const modules = await loadModules(this.store, this.credentials);
+    const modules = await loadModules(this);
     const controller = modules.app.createAppController(launch);
     const { page } = this;
     this.run = { modules, controller, unmount: controller.mount() };

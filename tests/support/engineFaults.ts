@@ -21,3 +21,18 @@ export async function stallEngine(page: Page) {
   }`);
   return () => frame.evaluate("resume()");
 }
+
+/** Every later page of the engine refuses to open a map. */
+export async function refuseToOpen(page: Page, message: string): Promise<void> {
+  await page.addInitScript(`{
+    let answer;
+    Object.defineProperty(window, "nativeEngineRequest", {
+      set: (handler) => { answer = handler; },
+      get: () => (request) => {
+        if (request.action !== "open") return answer(request);
+        const refusal = { id: request.id, ok: false, message: ${JSON.stringify(message)}, records: [] };
+        ReactNativeWebView.postMessage(JSON.stringify({ ...refusal, document: null }));
+      },
+    });
+  }`);
+}

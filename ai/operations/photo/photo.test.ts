@@ -4,7 +4,7 @@ import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { readTask } from "@/tests/service/ai/tasks";
 import { aiDevice, CANCEL, DRAFT, PERMIT, START } from "@/tests/support/aiDevice";
 import { ANNA, eventually, holdNext, signIn } from "@/tests/support/cloudDevices";
-import { succeeds } from "@/tests/support/device";
+import { startDevice, succeeds } from "@/tests/support/device";
 import { ONE_PIXEL_PNG } from "@/tests/support/foreignFiles";
 import { createGate } from "@/tests/support/gate";
 
@@ -71,6 +71,33 @@ it("makes a map of the reviewed topics, whose photos show and outlive the clean-
   onTestFinished(() => void vi.useRealTimers());
   await succeeds(phone.actions.gcOrphanAssets());
   expect(await phone.modules.storage.loadMobileAssetAsync(assetId)).not.toBeNull();
+});
+
+it("goes on with its photos, once, when the system ended the process behind the camera", async () => {
+  const device = await startDevice();
+  device.actions.openPhotoMindmapFlow({ mode: "new" });
+  device.actions.setPhotoMindmapStagedPhotos([photo("第一张")]);
+  device.actions.updatePhotoMindmapOptions({ instruction: "重点" });
+  const flow = () => device.model.aiState.photoSession;
+  const { keepingInputs } = await import("./interruption");
+  const inputs = flow();
+  if (inputs) void keepingInputs(inputs, () => new Promise(() => {}));
+  await device.settle();
+
+  device.stop();
+  const gate = createGate();
+  device.page.intercept = () => gate.opened;
+  await device.start();
+  device.modules.files.deviceFiles.willPick("第二张", "photo");
+  gate.open();
+  await device.settle();
+  expect(flow()).toMatchObject({
+    active: true,
+    instruction: "重点",
+    stagedPhotos: [{ name: "第一张" }, { name: "第二张" }],
+  });
+  await device.restart();
+  expect(flow()).toBeFalsy();
 });
 
 it("is not refused for an overview that failed, nor paid twice for a lost answer", async () => {

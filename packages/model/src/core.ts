@@ -129,7 +129,7 @@ export interface CoreState {
   readonly appMounted: boolean;
   readonly appInForeground: boolean;
   readonly engineReady: boolean;
-  /** The list last committed. Null until the first commit. */
+  /** The list last committed. Null until the stored one has been read or a first one written. */
   readonly currentRecords: readonly DocumentRecord[] | null;
   /** A reply whose records are being written, or could not be. It blocks every further edit. */
   readonly unsavedReply: EngineReply | null;

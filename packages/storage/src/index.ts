@@ -1,6 +1,7 @@
 export * from "./apiBase";
 export * from "./autoSyncMetadataStore";
 export * from "./cloudAccountStore";
+export * from "./formerDevice";
 export * from "./imageStore";
 export * from "./localState/captureDraft";
 export * from "./localState/documentCells";

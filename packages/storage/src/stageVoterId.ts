@@ -1,16 +1,16 @@
 import { keyValueStore } from "@velmora/platform/keyValueStore";
+import { STAGE_VOTER_ID_KEY } from "./formerDevice";
 import { randomUrlSafeString } from "./randomText";
 
-const VOTER_ID_KEY = "@velmora/stage-voter-id/v1";
 const VOTER_ID_PATTERN = /^[\w-]{16,128}$/;
 
 let voterId: Promise<string> | undefined;
 
 async function loadOrCreateVoterId(): Promise<string> {
-  const stored = await keyValueStore.getItem(VOTER_ID_KEY).catch(() => null);
+  const stored = await keyValueStore.getItem(STAGE_VOTER_ID_KEY).catch(() => null);
   if (stored && VOTER_ID_PATTERN.test(stored)) return stored;
   const created = `mobv_${randomUrlSafeString(20)}`;
-  await keyValueStore.setItem(VOTER_ID_KEY, created).catch(() => undefined);
+  await keyValueStore.setItem(STAGE_VOTER_ID_KEY, created).catch(() => undefined);
   return created;
 }
 

@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { retrySave } from "../commands/layers";
 import { discardRecovery, offeredText, restoreInput } from "../commands/recovery";
 import type { EditorProps } from "../editorProps";
-import { CUT_OFF_NOTICE, errorBannerText } from "../state/status";
+import { canRetrySave, errorBannerText } from "../state/status";
 
 export function RecoveryBanner({ editor, now, frame }: EditorProps) {
   if (!now.recovery) return null;
@@ -85,7 +85,15 @@ export function ErrorBanner(props: EditorProps) {
       <Text role="alert" style={[frame.styles.errorText, FILL_ROW]}>
         {text}
       </Text>
-      {!now.takenAway && text !== CUT_OFF_NOTICE && <RetrySaveButton {...props} />}
+      {canRetrySave(now) && <RetrySaveButton {...props} />}
+      {!canRetrySave(now) && !now.takenAway && (
+        <TextButton
+          frame={frame}
+          label="知道了"
+          testID="jor-notice-dismiss"
+          onPress={() => props.editor.set({ notice: "" })}
+        />
+      )}
     </View>
   );
 }

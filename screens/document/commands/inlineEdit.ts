@@ -69,13 +69,17 @@ export async function finishEditing(editor: Editor): Promise<void> {
   if (editor.now.editing) await editor.run(() => commitEditing(editor));
 }
 
+/** The text stays in the journal, and is offered in the recovery banner. */
+export function setEditAside(editor: Editor): void {
+  editor.set({ editing: null, recovery: draftOfEdit(editor.now.editing) });
+  editor.host.dismissKeyboard();
+}
+
 /** An edit whose topic or whose right to edit has gone could never be committed. */
 export const setAsideStrandedEdit: Reaction = {
   on: (now) => [now.editing?.id, now.nodesById, now.readonly],
   run(editor) {
     const { editing, nodesById, readonly } = editor.now;
-    if (!editing || (nodesById.has(editing.id) && !readonly)) return;
-    editor.set({ editing: null, recovery: draftOfEdit(editing) });
-    editor.host.dismissKeyboard();
+    if (editing && (readonly || !nodesById.has(editing.id))) setEditAside(editor);
   },
 };

@@ -3,9 +3,16 @@ import type { Editor } from "../state/Editor";
 import type { EditorSnapshot } from "../state/snapshot";
 import { isBeyondSaving } from "../state/status";
 import { closeFind } from "./find";
-import { commitEditing, finishEditing } from "./inlineEdit";
+import { commitEditing, finishEditing, setEditAside } from "./inlineEdit";
 import { endMultiSelect } from "./multiSelect";
 import { commitSheet, requestSheetClose } from "./sheet";
+
+/** When a new engine cannot take the title either, the next press must be able to leave. */
+async function closeEditing(editor: Editor): Promise<void> {
+  const hadFailed = isBeyondSaving(editor.now);
+  await finishEditing(editor);
+  if (hadFailed && editor.now.editing && isBeyondSaving(editor.now)) setEditAside(editor);
+}
 
 /** Each layer is open while the state of its name is set. */
 const CLOSE = {
@@ -19,7 +26,7 @@ const CLOSE = {
   multiSelectIds: endMultiSelect,
   findOpen: closeFind,
   sheet: requestSheetClose,
-  editing: finishEditing,
+  editing: closeEditing,
 } satisfies { [Name in keyof EditorSnapshot]?: (editor: Editor) => unknown };
 
 type Layer = keyof typeof CLOSE;
@@ -71,7 +78,9 @@ export function goBack(editor: Editor): Promise<boolean> {
     } else if (!saved || !(await commitEditing(editor)) || !(await commitSheet(editor))) {
       return false;
     }
-    return editor.step(editor.actions.closeDocument());
+    const closed = await editor.step(editor.actions.closeDocument());
+    editor.set({ closed });
+    return closed;
   });
 }
 

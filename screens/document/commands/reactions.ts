@@ -10,7 +10,7 @@ import { followInspectedNode } from "./properties";
 import {
   dropSettledFieldTexts,
   offerJournalDraft,
-  reopenReturnedMap,
+  reopenMap,
   tellOfLostCloudCopy,
 } from "./recovery";
 import { reportPresence, selectPendingNode, withdrawPresence } from "./selection";
@@ -19,7 +19,7 @@ import { refreshOpenStage } from "./stage";
 /** Starts the editor with all the rules that keep it in step. Returns the function that stops it. */
 export function startEditor(editor: Editor): () => void {
   return editor.start([
-    reopenReturnedMap(),
+    reopenMap,
     tellOfLostCloudCopy(),
     offerJournalDraft,
     dropSettledFieldTexts,

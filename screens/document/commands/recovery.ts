@@ -5,7 +5,7 @@ import { GROUP_NAMES } from "../../dialogs/groupEdits";
 import type { Editor, Reaction } from "../state/Editor";
 import { isWorthOffering, storedTextOf } from "../state/fieldTexts";
 import type { EditorSnapshot } from "../state/snapshot";
-import { CUT_OFF_NOTICE } from "../state/status";
+import { CUT_OFF_NOTICE, isLeftUnopened } from "../state/status";
 import { commitEditing, setEditing } from "./inlineEdit";
 import { sheetFor, showProperties } from "./properties";
 import { chooseNode } from "./selection";
@@ -35,19 +35,18 @@ export const offerJournalDraft: Reaction = {
   },
 };
 
-/** What was taken away can come back: somebody may restore the map that they have just deleted. */
-export function reopenReturnedMap(): Reaction {
-  let wasTakenAway = false;
-  return {
-    on: (now) => [now.takenAway],
-    run(editor) {
-      const { takenAway, document, model } = editor.now;
-      const hasReturned = wasTakenAway && !takenAway && !model.document;
-      wasTakenAway = takenAway;
-      if (hasReturned) void editor.step(editor.actions.openDocument(document.id));
-    },
-  };
-}
+/**
+ * What is typed over a map that is not open goes nowhere. Somebody may have restored a map that they
+ * had deleted, or a new engine refused to open this one, and then the editor goes.
+ */
+export const reopenMap: Reaction = {
+  on: (now) => [isLeftUnopened(now)],
+  async run(editor) {
+    if (!isLeftUnopened(editor.now)) return;
+    const result = await editor.actions.openDocument(editor.now.document.id);
+    if (!result.ok) editor.set({ refusal: result.message });
+  },
+};
 
 /** The open map has lost its cloud copy, and lives on because of what its writer has just ended. */
 export function tellOfLostCloudCopy(): Reaction {

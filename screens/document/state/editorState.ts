@@ -64,6 +64,10 @@ export interface EditorState {
   /** A task of the single-flight guard is under way. */
   running: boolean;
   notice: string;
+  /** The editor has closed its document, and goes. */
+  closed: boolean;
+  /** Why the document could not be opened again. The editor has to go. */
+  refusal: string;
 
   editing: InlineEdit | null;
   /** Nothing has been typed yet, so the first key replaces the whole title. */
@@ -110,6 +114,8 @@ export interface EditorState {
 export const INITIAL_EDITOR_STATE: EditorState = {
   running: false,
   notice: "",
+  closed: false,
+  refusal: "",
   editing: null,
   titleSelected: false,
   handingOver: false,

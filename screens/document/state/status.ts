@@ -53,6 +53,11 @@ export function errorBannerText(now: EditorSnapshot): string {
   return notice || model.saveError || cellError || "保存未完成，当前输入仍保留。";
 }
 
+/** Whether anything is unsaved. A refusal alone leaves nothing to save. */
+export function canRetrySave({ model, cellError, takenAway }: EditorSnapshot): boolean {
+  return !takenAway && (model.saveState === "error" || cellError !== undefined);
+}
+
 /** Whether the field out of sight gathers text behind held keys, and so has to keep the focus. */
 export function isTypingBehindKeys({ heldKeys, typeAhead }: EditorSnapshot): boolean {
   return heldKeys.length > 0 && typeAhead !== null && !typeAhead.deaf;
@@ -61,6 +66,13 @@ export function isTypingBehindKeys({ heldKeys, typeAhead }: EditorSnapshot): boo
 /** There is no engine, or its successor could not open this document again. */
 export function isBeyondSaving({ model, document }: EditorSnapshot): boolean {
   return model.libraryPhase === "error" || model.document?.id !== document.id;
+}
+
+/** The library is there and holds the document, but the engine does not have it open. */
+export function isLeftUnopened(now: EditorSnapshot): boolean {
+  const { model, takenAway, running, closed, refusal } = now;
+  const isGoing = running || closed || refusal !== "";
+  return model.libraryPhase === "ready" && !model.document && !takenAway && !isGoing;
 }
 
 /** Whether the screen may go without committing or saving anything first. */

@@ -58,6 +58,7 @@ jest.mock("expo-application", () => ({
   applicationId: "example.velmora.app",
   nativeApplicationVersion: "1.0.0",
   nativeBuildVersion: "1",
+  getAndroidId: () => "phone",
 }));
 
 jest.mock("expo-sharing", () => ({
@@ -83,6 +84,8 @@ jest.mock("expo-image-picker", () => ({
   requestCameraPermissionsAsync: async () => ({ granted: true }),
   launchCameraAsync: async () => mockPick(mockPhone.photos),
   launchImageLibraryAsync: async () => mockPick(mockPhone.photos),
+  getPendingResultAsync: async () =>
+    mockPhone.pendingPhotos.length > 0 ? mockPick(mockPhone.pendingPhotos) : null,
 }));
 
 jest.mock("expo-image-manipulator", () => {

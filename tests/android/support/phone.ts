@@ -7,12 +7,20 @@ interface Contents {
   /** What the user will choose next. With nothing there, the user cancels. */
   documents: Partial<DocumentPickerAsset>[];
   photos: Partial<ImagePickerAsset>[];
+  /** What was chosen while the system ended the process. */
+  pendingPhotos: Partial<ImagePickerAsset>[];
   /** What another application has shared to us, and the addresses of what we have shared. */
   sharedIn: { value: string }[];
   sharedOut: string[];
 }
 
-const empty = (): Contents => ({ documents: [], photos: [], sharedIn: [], sharedOut: [] });
+const empty = (): Contents => ({
+  documents: [],
+  photos: [],
+  pendingPhotos: [],
+  sharedIn: [],
+  sharedOut: [],
+});
 
 export const phone = {
   database: new MemoryStore(),

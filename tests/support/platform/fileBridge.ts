@@ -35,6 +35,10 @@ const complete: Required<Omit<FileBridge, "shareTextPieces">> = {
     const items = deviceFiles.picks.splice(0, maxCount);
     return items.length > 0 ? { status: "picked", items } : { status: "canceled" };
   },
+  async takeInterruptedPhotos() {
+    const items = deviceFiles.picks.splice(0);
+    return items.length > 0 ? { status: "picked", items } : { status: "canceled" };
+  },
   async readInboundFile(address) {
     const file = deviceFiles.handed.get(address);
     return file ? { status: "picked", ...file } : { status: "error" };

@@ -143,25 +143,40 @@ export function loadLibraryShelfAsync(
   });
 }
 
-/**
- * Never fails. Returns the normalised shelf; after a failed load that is the given one merged with
- * what is stored, which the caller should take over.
- */
-export function saveLibraryShelfAsync(
-  edited: LibraryShelfSnapshot,
-  account: ShelfAccount | null = null,
-): Promise<LibraryShelfSnapshot> {
+function writeShelf(edited: LibraryShelfSnapshot, account: ShelfAccount | null) {
   const key = shelfKeyOf(account);
   return inTurn(async () => {
     let shelf = parseLibraryShelfSnapshot(edited);
     try {
       if (unreadKeys.has(key)) shelf = mergeLibraryShelfSnapshots(await readShelf(key), shelf);
       await keyValueStore.setItem(key, JSON.stringify(shelf));
-    } catch {
-      // The caller goes on with the shelf in memory, and its next save writes all of it.
+      return { shelf };
+    } catch (failure) {
+      return { shelf, failure };
     }
-    return shelf;
   });
+}
+
+/**
+ * Never fails: the caller goes on with the shelf in memory, and its next save writes all of it.
+ * Returns the normalised shelf; after a failed load that is the given one merged with what is
+ * stored, which the caller should take over.
+ */
+export async function saveLibraryShelfAsync(
+  edited: LibraryShelfSnapshot,
+  account: ShelfAccount | null = null,
+): Promise<LibraryShelfSnapshot> {
+  return (await writeShelf(edited, account)).shelf;
+}
+
+/** The same, but rejects when the device does not hold the shelf. */
+export async function secureLibraryShelfAsync(
+  edited: LibraryShelfSnapshot,
+  account: ShelfAccount | null,
+): Promise<LibraryShelfSnapshot> {
+  const { shelf, failure } = await writeShelf(edited, account);
+  if (failure !== undefined) throw failure;
+  return shelf;
 }
 
 export function clearAccountShelfAsync(account: ShelfAccount): Promise<void> {

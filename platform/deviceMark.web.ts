@@ -1,0 +1,3 @@
+export function deviceMark(): string | undefined {
+  return undefined;
+}
