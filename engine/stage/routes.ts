@@ -1,4 +1,5 @@
 import { newId } from "../documents/ids";
+import { linkKeyOf } from "./blocks";
 import type { Draft, DraftRoute, DraftScene } from "./draft";
 
 /** The scenes of a route that is yet to be made. */
@@ -16,8 +17,30 @@ export const sceneIdsOf = (route: DraftRoute) => [
   ...route.exploreSceneIds,
 ];
 
+export function scenesIn({ scenes }: Draft, ids: string[]): DraftScene[] {
+  const byId = new Map(scenes.map((scene) => [scene.id, scene]));
+  return ids.flatMap((id) => byId.get(id) ?? []);
+}
+
 export const hiddenSlideIdsOf = ({ scenes }: Draft) =>
   new Set(idsOf(scenes.filter(({ hiddenSlide }) => hiddenSlide)));
+
+/** Leaves out the linked copies that have no word and no picture of their own. */
+export function withoutRepeats(scenes: DraftScene[], others: DraftScene[]): DraftScene[] {
+  const contentOf = ({ blocks, withheldBlocks, speakerNotes }: DraftScene) => ({
+    keys: new Set([...blocks, ...withheldBlocks].map(linkKeyOf)),
+    notes: speakerNotes.trim(),
+  });
+  const told = others.map(contentOf);
+  return scenes.filter((scene) => {
+    const { keys, notes } = contentOf(scene);
+    const isRepeat = told.some(
+      (other) => other.notes.includes(notes) && [...keys].every((key) => other.keys.has(key)),
+    );
+    if (!isRepeat) told.push({ keys, notes });
+    return !isRepeat;
+  });
+}
 
 /** Changes the main line, the detours and the spare scenes alike. */
 export function mapSceneLists(route: DraftRoute, change: (ids: string[]) => string[]): DraftRoute {
