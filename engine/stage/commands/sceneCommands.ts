@@ -109,7 +109,12 @@ export const SCENE_COMMANDS: CommandFamily<"scene"> = {
   "scene.delete": (draft, { sceneId }) => removeScene(draft, sceneId),
 
   "scene.addIndependent": (draft, { sceneId, role, text }) =>
-    editScene(draft, sceneId, (scene) => appendBlocks(scene, [createBlock(role, text)])),
+    editScene(draft, sceneId, (scene) => {
+      const block = createBlock(role, text);
+      // A scene opens with its pictures.
+      const isPicture = role === "image";
+      return isPicture ? withBlocks(scene, [...scene.blocks, block]) : appendBlocks(scene, [block]);
+    }),
 
   // Nothing lies behind the last block, so that one moves to the new scene itself.
   "scene.splitAt": (draft, { sceneId, afterBlockId }) => {
