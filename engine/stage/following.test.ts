@@ -79,7 +79,7 @@ test("a picture without a title comes alone, and a topic without anything not at
   );
   const point = talk.at("设计", "草图");
   await talk.apply({ type: "block.bindSource", ...point, nodeId: picture, field: "title" });
-  expect(firstPoint(talk)).toMatchObject({ role: "image", assetId });
+  expect(firstPoint(talk)).toMatchObject({ role: "image", assetId, text: "" });
 });
 
 test("a block whose topic is gone stays with its author until it is detached or bound anew", async () => {

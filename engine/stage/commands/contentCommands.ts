@@ -12,6 +12,7 @@ import {
 } from "../blocks";
 import type { Draft, DraftBlock, DraftScene } from "../draft";
 import { MAX_POINT_LINES, within } from "../excerpt";
+import { quoteBlock } from "../notes";
 import { reject } from "../reject";
 import { appendBlocks, sideBlocksOf, switchColumn, withBlocks } from "../scenes";
 import type { StageSource, Topic } from "../source";
@@ -35,29 +36,40 @@ function requireSourceText(block: DraftBlock, source: StageSource): string {
 }
 
 /** What stands for a topic: its title and pictures, or else its note. */
-function blocksFor(topic: Topic): DraftBlock[] {
+function blocksFor(topic: Topic): [DraftBlock, ...DraftBlock[]] {
   const title = topic.title.trim() ? [titleBlock("point", topic)] : [];
   const note = topic.note.trim() ? [noteBlock("point", topic)] : [];
   const shown = [...title, ...imageBlocks(topic)];
-  const blocks = shown.length > 0 ? shown : note;
-  if (blocks.length === 0) reject("这个节点还没有内容，请先在脑图中填写。");
-  return blocks.map((block) => within(MAX_POINT_LINES, block));
+  const [first, ...others] = shown.length > 0 ? shown : note;
+  return first ? [first, ...others] : reject("这个节点还没有内容，请先在脑图中填写。");
 }
 
-/** A picture goes on being one when its new topic has a picture. */
+/** The presenter's notes get the whole of what the scene has no room for. */
+function place(scene: DraftScene, topic: Topic, source: StageSource): DraftScene {
+  const blocks = blocksFor(topic).map((block) => within(MAX_POINT_LINES, block));
+  return blocks
+    .filter(({ maxLines }) => maxLines)
+    .reduce((noted, block) => quoteBlock(noted, block, source), appendBlocks(scene, blocks));
+}
+
+const isPicture = ({ role }: DraftBlock) => role === "image";
+
+/** A picture goes on being one, with its caption, when its new topic has a picture. */
 function bind(block: DraftBlock, topic: Topic): DraftBlock {
-  const candidates = blocksFor(topic);
-  const picture = candidates.find(({ role }) => role === "image");
-  const [first] = candidates;
-  const bound = { ...detach(block), nodeId: topic.id, originNodeId: undefined };
-  if (picture && (block.role === "image" || first === picture)) {
-    if (isTitle(block)) reject("这个节点没有标题，请选择另一个节点。");
-    const { assetId } = picture;
-    return { ...bound, role: "image", bindingField: "image", assetId };
-  }
-  const role = block.role === "image" ? "point" : block.role;
-  const { bindingField, text = "", maxLines } = first ?? {};
-  return { ...bound, role, bindingField, text, maxLines, assetId: null };
+  const [first, ...others] = blocksFor(topic);
+  const shown = (isPicture(block) && others.find(isPicture)) || first;
+  const { bindingField, assetId } = shown;
+  const bound = {
+    ...detach(block),
+    nodeId: topic.id,
+    originNodeId: undefined,
+    bindingField,
+    assetId,
+  };
+  if (!isPicture(shown))
+    return { ...bound, role: isPicture(block) ? "point" : block.role, text: shown.text };
+  if (isTitle(block)) reject("这个节点没有标题，请选择另一个节点。");
+  return { ...bound, role: "image", text: isPicture(block) ? block.text : "" };
 }
 
 function inColumn(scene: DraftScene, block: DraftBlock, column: StageColumn): DraftScene {
@@ -121,9 +133,7 @@ export const CONTENT_COMMANDS: CommandFamily<"block" | "theme" | "asset" | "cont
   "asset.register": (draft, { asset }) => registerAsset(draft, asset),
 
   "content.place": (draft, { nodeId, target }, source) =>
-    editScene(draft, target.sceneId, (scene) =>
-      appendBlocks(scene, blocksFor(topicIn(source, nodeId))),
-    ),
+    editScene(draft, target.sceneId, (scene) => place(scene, topicIn(source, nodeId), source)),
 
   // The topic has been changed already. What was written back follows it; other wordings of it stay.
   "source.editField": (draft, { nodeId, field, text }, source) => {
