@@ -27,17 +27,21 @@ export const hiddenSlideIdsOf = ({ scenes }: Draft) =>
 
 /** Leaves out the linked copies that have no word and no picture of their own. */
 export function withoutRepeats(scenes: DraftScene[], others: DraftScene[]): DraftScene[] {
-  const contentOf = ({ blocks, withheldBlocks, speakerNotes }: DraftScene) => ({
+  const contentOf = ({ blocks, withheldBlocks, speakerNotes, chapter }: DraftScene) => ({
     keys: new Set([...blocks, ...withheldBlocks].map(linkKeyOf)),
     notes: speakerNotes.trim(),
+    chapter,
   });
   const told = others.map(contentOf);
   return scenes.filter((scene) => {
-    const { keys, notes } = contentOf(scene);
+    const own = contentOf(scene);
     const isRepeat = told.some(
-      (other) => other.notes.includes(notes) && [...keys].every((key) => other.keys.has(key)),
+      ({ keys, notes, chapter }) =>
+        notes.includes(own.notes) &&
+        chapter === own.chapter &&
+        [...own.keys].every((key) => keys.has(key)),
     );
-    if (!isRepeat) told.push({ keys, notes });
+    if (!isRepeat) told.push(own);
     return !isRepeat;
   });
 }

@@ -18,7 +18,7 @@ const RETRY_DELAY_MS = 4000;
 export interface FollowedCast {
   stage: ViewerStage | null;
   session: OrderedSession | null;
-  /** The last session that named a scene of ours. The presenter may have gone on to one that is not published yet. */
+  /** The last session whose scene we have. The presenter may be on one that is not published yet. */
   known: OrderedSession | null;
   /** Where the main line was left, while a detour is shown. */
   left: OrderedSession | null;

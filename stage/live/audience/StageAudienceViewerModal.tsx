@@ -101,7 +101,7 @@ function Picture({ theme, cast, scene, step, blackout, exploring, ...part }: Vie
   const scroller = useRef<ComponentRef<typeof ScrollView>>(null);
   if (cast.ended)
     return <GuestMessage theme={theme} title={ENDED} text="感谢观看，主讲人已关闭实时投屏场次。" />;
-  if (cast.loading && !cast.stage) return <GuestLoading theme={theme} />;
+  if (cast.loading && !cast.stage && !cast.error) return <GuestLoading theme={theme} />;
   if (blackout) return <AudienceBlackout />;
   if (!scene) return <GuestMessage theme={theme} text={cast.error || "等待主讲开始第一页内容…"} />;
 
