@@ -2,7 +2,6 @@ import { normalizeStageThemeId, type StagePayload } from "@velmora/format";
 import { buildDraft } from "./build/talk";
 import { type Draft, readDraft } from "./draft";
 import { reviveGists } from "./earlierGists";
-import { separateScenes } from "./earlierLinks";
 import { followMap } from "./follow";
 import { record, redo, type StageHistory, startHistory, undo } from "./history";
 import { reject } from "./reject";
@@ -72,8 +71,7 @@ export class StageSession {
       ({ present }) => present.id === draft.id && present.updatedAt === draft.updatedAt,
     );
     if (same) return this.show(same, source);
-    const separate = separateScenes({ ...draft, sourceSheetId: source.sheetId });
-    const stored = reviveGists(separate, source);
+    const stored = reviveGists({ ...draft, sourceSheetId: source.sheetId }, source);
     return this.show(startHistory(source.documentId, stored), source);
   }
 
