@@ -72,6 +72,12 @@ export function reword(block: DraftBlock, text: string, source: StageSource): Dr
     : { ...block, text, rewrittenFrom: digestOf(sourceText) };
 }
 
+/** The block says again what its topic says, shortened if it was so before. */
+export const followAgain = (block: DraftBlock): DraftBlock => ({
+  ...block,
+  rewrittenFrom: undefined,
+});
+
 export function detach(block: DraftBlock): DraftBlock {
   const originNodeId = block.nodeId ?? block.originNodeId;
   return {
@@ -84,6 +90,11 @@ export function detach(block: DraftBlock): DraftBlock {
   };
 }
 
+/** The same block once more. Both follow their topic, and neither follows the other. */
+export function repeated(block: DraftBlock): DraftBlock {
+  return { ...block, id: newId("block"), linkId: undefined };
+}
+
 /** A block and its linked copies have the same key. */
 export const linkKeyOf = (block: DraftBlock) => block.linkId ?? block.id;
 
@@ -91,9 +102,7 @@ export function linkedCopy(block: DraftBlock): DraftBlock {
   return { ...block, id: newId("block"), linkId: linkKeyOf(block) };
 }
 
-export function independentCopy(block: DraftBlock): DraftBlock {
-  return { ...detach(block), id: newId("block"), linkId: undefined };
-}
+export const independentCopy = (block: DraftBlock) => repeated(detach(block));
 
 /** Gives the block an entrance of its own, with its emphasis and focus at that moment. */
 export function enterAt(block: DraftBlock, step: number): DraftBlock {

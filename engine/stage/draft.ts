@@ -126,6 +126,8 @@ const DraftSchema = v.object({
   ownTitle: OptionalText,
   /** Absent in earlier drafts, which hold shortened texts as if they were the author's wording. */
   gistsFollow: orAbsent(v.literal(true)),
+  /** Absent in earlier drafts, in which scenes share the title of their topic. */
+  separateTitles: orAbsent(v.literal(true)),
   themeId: v.fallback(ThemeId, "paper"),
   themes: listOf(
     v.object({

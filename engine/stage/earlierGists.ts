@@ -1,6 +1,7 @@
 // Earlier versions stored a shortened text as if the author had worded it, so it stopped following.
 import { digestOf, sourceTextOf } from "./blocks";
 import type { Draft, DraftBlock, DraftScene } from "./draft";
+import { separateScenes } from "./earlierLinks";
 import { GIST_LENGTH, hasStructure } from "./excerpt";
 import { MAX_CARD_LINES, wrappedLines } from "./fill";
 import type { StageSource } from "./source";
@@ -21,8 +22,9 @@ function isUntouched(block: DraftBlock, scene: DraftScene, current: string): boo
   );
 }
 
-/** Lets the gists that the author never touched follow their topics. */
-export function reviveGists(draft: Draft, source: StageSource): Draft {
+/** Brings an earlier draft up to date. The gists that its author never touched follow their topics. */
+export function reviveGists(stored: Draft, source: StageSource): Draft {
+  const draft = separateScenes(stored);
   if (draft.gistsFollow) return draft;
   const revive = (scene: DraftScene) => (block: DraftBlock) => {
     const text = block.rewrittenFrom ? sourceTextOf(block, source) : undefined;

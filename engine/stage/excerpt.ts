@@ -8,6 +8,7 @@ import { gistAsTitle, gistOf } from "./wording";
 type Field = DraftBlock["bindingField"];
 
 export const GIST_LENGTH = 60;
+export const MAX_POINT_LINES = 4;
 /** No scene holds more, and a note may be a whole book. */
 const MAX_EXCERPT_LENGTH = 3000;
 const SENTENCE_END = /[。！？；][”’」』）)]*|[.!?;](?=\s)|\n/g;
@@ -71,6 +72,14 @@ export function excerptOf(whole: string, lines: number, field: Field): string {
     excerpt = text.slice(0, at).trimEnd();
   }
   return excerpt || beginningOf(text, Math.min(GIST_LENGTH, lines * LINE_WIDTH - 1), field);
+}
+
+/** A text too long for a scene is shown by its beginning. The notes then get all of it. */
+export function within(maxLines: number, block: DraftBlock): DraftBlock {
+  const text = excerptOf(block.text, maxLines, block.bindingField);
+  // A title that cannot be cut must still be named.
+  const isWhole = text === block.text || (!text && block.bindingField === "title");
+  return isWhole ? block : { ...block, text, maxLines };
 }
 
 /** The whole text, with the author's wording in the place of its excerpt. */

@@ -30,6 +30,58 @@ test("a block follows its topic until it is rewritten, and then reports changes"
   expect(firstPoint(talk)?.text).toBe("样机");
 });
 
+test("a wording that is written back to its topic leaves the topic's other wordings alone", async () => {
+  const talk = await planStage();
+  const nodeId = talk.engine.idOf("设计");
+  await talk.apply({ type: "block.setText", ...talk.at("计划", "设计"), text: "先设计" });
+  await talk.apply({ type: "block.setText", ...talk.at("设计"), text: "方案" });
+  await talk.engine.run("setTitle", { nodeId, title: "方案" });
+  await talk.apply({ type: "source.editField", nodeId, field: "title", text: "方案" });
+  await talk.engine.run("setTitle", { nodeId, title: "新方案" });
+  await talk.reopen();
+  expect(talk.lines()).toEqual([
+    "计划(先设计 开发)",
+    "新方案(草图 评审@1 定稿@2)",
+    "开发(前端 后端@1)",
+    "回顾(新方案 开发)",
+  ]);
+});
+
+test("a shortened text that follows again is as short as before", async () => {
+  const engine = await engineWith("计划", "设计\n开发\n  前端");
+  const note = "理由很多，一时说不完。".repeat(40);
+  await engine.run("setNote", { nodeId: engine.idOf("设计"), note });
+  const talk = await stageOf(engine);
+  const { id: blockId = "", text = "" } = firstPoint(talk) ?? {};
+  const address = { ...talk.at("设计"), blockId };
+  await talk.apply({ type: "block.setText", ...address, text: "先说理由" });
+  await talk.apply({ type: "block.restoreFollow", ...address });
+  expect(firstPoint(talk)).toMatchObject({ text });
+  expect(text.length).toBeLessThan(note.length);
+});
+
+test("a picture without a title comes alone, and a topic without anything not at all", async () => {
+  const talk = await planStage();
+  const [picture, empty] = [talk.engine.idOf("前端"), talk.engine.idOf("后端")];
+  const sha256 = "0".repeat(64);
+  const assetId = `sha256:${sha256}`;
+  const details = { mimeType: "image/png", sizeBytes: 1, originalName: "图.png" };
+  await talk.engine.run("attachNodeImage", { nodeId: picture, sha256, ...details });
+  for (const nodeId of [picture, empty]) await talk.engine.run("setTitle", { nodeId, title: "" });
+  await talk.reopen();
+  const target = { kind: "canvas", ...talk.at("设计") } as const;
+  const shown = () => talk.scene("设计").blocks.slice(4);
+
+  await talk.apply({ type: "content.place", nodeId: picture, target });
+  expect(shown()).toMatchObject([{ role: "image", assetId }]);
+  await expect(talk.apply({ type: "content.place", nodeId: empty, target })).rejects.toThrow(
+    "还没有内容",
+  );
+  const point = talk.at("设计", "草图");
+  await talk.apply({ type: "block.bindSource", ...point, nodeId: picture, field: "title" });
+  expect(firstPoint(talk)).toMatchObject({ role: "image", assetId, text: "" });
+});
+
 test("a block whose topic is gone stays with its author until it is detached or bound anew", async () => {
   const talk = await planStage();
   const block = talk.at("设计", "草图");

@@ -1,4 +1,5 @@
 import { newId } from "../documents/ids";
+import { linkKeyOf } from "./blocks";
 import type { Draft, DraftRoute, DraftScene } from "./draft";
 
 /** The scenes of a route that is yet to be made. */
@@ -16,8 +17,34 @@ export const sceneIdsOf = (route: DraftRoute) => [
   ...route.exploreSceneIds,
 ];
 
+export function scenesIn({ scenes }: Draft, ids: string[]): DraftScene[] {
+  const byId = new Map(scenes.map((scene) => [scene.id, scene]));
+  return ids.flatMap((id) => byId.get(id) ?? []);
+}
+
 export const hiddenSlideIdsOf = ({ scenes }: Draft) =>
   new Set(idsOf(scenes.filter(({ hiddenSlide }) => hiddenSlide)));
+
+/** Leaves out the linked copies that have no word and no picture of their own. */
+export function withoutRepeats(scenes: DraftScene[], others: DraftScene[]): DraftScene[] {
+  const contentOf = ({ blocks, withheldBlocks, speakerNotes, chapter }: DraftScene) => ({
+    keys: new Set([...blocks, ...withheldBlocks].map(linkKeyOf)),
+    notes: speakerNotes.trim(),
+    chapter,
+  });
+  const told = others.map(contentOf);
+  return scenes.filter((scene) => {
+    const own = contentOf(scene);
+    const isRepeat = told.some(
+      ({ keys, notes, chapter }) =>
+        notes.includes(own.notes) &&
+        chapter === own.chapter &&
+        [...own.keys].every((key) => keys.has(key)),
+    );
+    if (!isRepeat) told.push(own);
+    return !isRepeat;
+  });
+}
 
 /** Changes the main line, the detours and the spare scenes alike. */
 export function mapSceneLists(route: DraftRoute, change: (ids: string[]) => string[]): DraftRoute {

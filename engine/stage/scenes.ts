@@ -71,6 +71,13 @@ export function withBlocks(scene: DraftScene, blocks: DraftBlock[]): DraftScene 
   };
 }
 
+/** Adds blocks behind the others. Where those come one after another, these come last. */
+export function appendBlocks(scene: DraftScene, added: DraftBlock[]): DraftScene {
+  const lastStep = Math.max(0, ...scene.blocks.map(({ appearAt }) => appearAt));
+  const step = lastStep > 0 ? Math.min(MAX_STEP, lastStep + 1) : 0;
+  return withBlocks(scene, [...scene.blocks, ...added.map((block) => enterAt(block, step))]);
+}
+
 /** Every step at which something happens, rising. */
 export function stepsInUse({ blocks, camera }: DraftScene): number[] {
   const marks = blocks.flatMap((block) => [block.appearAt, block.emphasizeAt, block.focusAt]);

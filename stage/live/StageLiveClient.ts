@@ -90,6 +90,10 @@ export class StageLiveClient {
     this.stopWatchingApp();
   }
 
+  isConnected(): boolean {
+    return this.socket?.isOpen() ?? false;
+  }
+
   /** Whether the control went out. A refusal on the socket comes later, to the handler. */
   async sendControl(control: StageControl, tokens: StageAuthTokens = {}): Promise<boolean> {
     if (this.ended) return false;
@@ -98,7 +102,7 @@ export class StageLiveClient {
       control.intent === "remote"
         ? control
         : { control, ...(authorToken && { authorToken }), ...(accountToken && { accountToken }) };
-    if (this.socket?.isOpen() && this.socket.send(JSON.stringify(frame))) return true;
+    if (this.isConnected() && this.socket?.send(JSON.stringify(frame))) return true;
     try {
       const { apiBase, publicationId } = this;
       const { session } = await postStageSessionControl(apiBase, publicationId, control, tokens);

@@ -1,5 +1,9 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { postStageSessionControl, type StageControl } from "@/cloud/service/stage/cast";
+import {
+  fetchStageSession,
+  postStageSessionControl,
+  type StageControl,
+} from "@/cloud/service/stage/cast";
 import { classifyInboundUrl } from "@/device/inbound/links";
 import type { Exchange } from "@/tests/service/traffic";
 import { eventually, holdNext, steppedDevice } from "@/tests/support/cloudDevices";
@@ -50,6 +54,7 @@ async function startCast() {
     const state = presenter.store.get();
     return [focusOf(state).scene?.title, state.position.step];
   }
+  const seen = () => audienceViewOf(audience.cast.get(), { mode: "follow", browseIndex: 0 });
   /** Everyone has heard of the newest control, and the audience sees what the presenter sees. */
   const inStep = (sequence: number) =>
     eventually(() => {
@@ -59,8 +64,7 @@ async function startCast() {
           loading: false,
           session: { sequence },
         });
-      const seen = audienceViewOf(audience.cast.get(), { mode: "follow", browseIndex: 0 });
-      expect([seen.scene?.title, seen.step]).toEqual(onScreen());
+      expect([seen().scene?.title, seen().step]).toEqual(onScreen());
     });
   /** Once a question has come through, so has every frame that was sent before it. */
   async function drainSockets() {
@@ -71,7 +75,7 @@ async function startCast() {
   await inStep(2);
   await drainSockets();
   service.traffic.reset();
-  return { service, presenter, audience, remote, controls, onScreen, inStep, drainSockets };
+  return { service, presenter, audience, remote, controls, onScreen, seen, inStep, drainSockets };
 }
 
 test("late echoes neither move the presenter back, nor leave a detour, nor start new controls", async () => {
@@ -122,6 +126,56 @@ test("without a socket controls go over HTTP, and a lost one is made up for", as
   await drainSockets();
   expect(onScreen()).toEqual(wanted);
   expect(controls().map(({ sequence }) => sequence)).toEqual([3, 4, 5, 6]);
+});
+
+test.each(["before", "after"])(
+  "a first control that fails %s the socket opens is sent again",
+  async (moment) => {
+    const { service, presenter } = await openStage();
+    presenter.move({ type: "goTo", index: 2 });
+    const [opening, failing] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+    service.traffic.on(SOCKET, { delay: opening.promise });
+    service.traffic.on(CONTROL, { delay: failing.promise, refuse: { error: "服务繁忙。" } });
+    await presenter.live.onStartLive();
+    const events = [
+      { happen: failing.resolve, seen: () => presenter.store.get().notice === "服务繁忙。" },
+      { happen: opening.resolve, seen: () => presenter.cast.get().liveConnected },
+    ];
+    if (moment === "after") events.reverse();
+    for (const { happen, seen } of events) {
+      happen();
+      await eventually(() => expect(seen()).toBe(true));
+    }
+
+    const { livePubId } = presenter.cast.get();
+    const shownId = focusOf(presenter.store.get()).scene?.id;
+    await eventually(async () =>
+      expect(await fetchStageSession(service.base, livePubId ?? "")).toMatchObject({
+        sceneId: shownId,
+      }),
+    );
+  },
+);
+
+test("a viewer who was cut off during a correction gets it with the connection", async () => {
+  const { service, presenter, audience, controls, seen, inStep } = await startCast();
+  presenter.move({ type: "goTo", index: 1 });
+  await inStep(3);
+  const reachable = Promise.withResolvers<void>();
+  service.traffic.on(SOCKET, { delay: reachable.promise, times: Infinity });
+  service.dropSockets();
+  await eventually(() => expect(audience.cast.get().connected).toBe(false));
+
+  const { scene } = focusOf(presenter.store.get());
+  const [, block] = scene?.blocks ?? [];
+  if (!scene || !block) throw new Error("The scene is empty.");
+  const address = { sceneId: scene.id, blockId: block.id };
+  await presenter.studio.onDispatchCommand({ type: "block.setText", ...address, text: "更正" });
+  await presenter.live.onRepublishLive();
+  await eventually(() => expect(controls().at(-1)?.intent).toBe("republish"));
+  service.traffic.on(/^GET \/v0\/stage\/publications\/[^/]+$/, { refuse: {} });
+  reachable.resolve();
+  await vi.waitFor(() => expect(seen().scene?.blocks[1]?.text).toBe("更正"), { timeout: 15_000 });
 });
 
 test("a remote whose disarming was lost with the connection is disarmed on its return", async () => {
@@ -205,7 +259,7 @@ test("the service refuses wrong tokens, old epochs and old sequences", async () 
 });
 
 test("an audience that missed a republication fetches it, once for each unknown scene", async () => {
-  const { service, presenter, audience, controls, inStep, drainSockets } = await startCast();
+  const { service, presenter, audience, controls, seen, inStep, drainSockets } = await startCast();
   service.traffic.on("OUT PUBLICATION", { garble: () => ({}), times: Infinity });
   const fetches = () => service.traffic.sent(/^GET \/v0\/stage\/publications\/[^/]+$/).length;
   const settled = async () => {
@@ -222,6 +276,7 @@ test("an audience that missed a republication fetches it, once for each unknown 
   presenter.move({ type: "enterDetour", sceneId: published });
   await eventually(() => expect(controls().at(-1)?.sceneId).toBe(published));
   await inStep(controls().at(-1)?.sequence ?? 0);
+  await eventually(() => expect(fetches()).toBe(2));
 
   presenter.move({ type: "enterDetour", sceneId: await addDetour("未发布") });
   await eventually(() => expect(fetches()).toBe(4));
@@ -230,6 +285,7 @@ test("an audience that missed a republication fetches it, once for each unknown 
   await eventually(() => expect(audience.cast.get().session?.blackout).toBe(true));
   await settled();
   expect(fetches()).toBe(4);
+  expect(seen().scene?.id).toBe(published);
 });
 
 test("a stop that fails keeps the cast, and an end by the service is told", async () => {

@@ -6,13 +6,20 @@ import {
   type StageQuestion,
   type StageVote,
 } from "@/cloud/service/stage/cast";
+import { Timer } from "@/cloud/timer";
 import { withItem } from "./interaction";
 import { type OrderedSession, StageLiveClient } from "./StageLiveClient";
 import { publicationToJorScenes, type ViewerStage } from "./viewerStage";
 
+/** A hall that gets its connection back must not ask for everything at the same moment. */
+const RELOAD_SPREAD_MS = 3000;
+const RETRY_DELAY_MS = 4000;
+
 export interface FollowedCast {
   stage: ViewerStage | null;
   session: OrderedSession | null;
+  /** The last session whose scene we have. The presenter may be on one that is not published yet. */
+  known: OrderedSession | null;
   /** Where the main line was left, while a detour is shown. */
   left: OrderedSession | null;
   questions: StageQuestion[];
@@ -31,6 +38,7 @@ export function followCast(apiBase: string, publicationId: string, loadFailure: 
   const { get, set, subscribe } = createObservable<FollowedCast>({
     stage: null,
     session: null,
+    known: null,
     left: null,
     questions: [],
     votes: [],
@@ -39,28 +47,45 @@ export function followCast(apiBase: string, publicationId: string, loadFailure: 
     loading: true,
     error: "",
   });
-  const update = (patch: Partial<FollowedCast>) => set({ ...get(), ...patch });
+  function update(patch: Partial<FollowedCast>): void {
+    const next = { ...get(), ...patch };
+    const isKnown = next.stage?.allScenesById.has(next.session?.sceneId ?? "");
+    set(isKnown ? { ...next, known: next.session } : next);
+  }
   const soughtSceneIds = new Set<string>();
   let client: StageLiveClient | undefined;
+  const reload = new Timer();
+  /** Counts the versions asked for or pushed: an answer that was overtaken is not shown. */
+  let newest = 0;
 
-  const show = (publication: PublishedStage) =>
-    update({ stage: publicationToJorScenes(publication, apiBase), error: "" });
+  function show(publication: PublishedStage): void {
+    const { stage, error } = get();
+    // Beside a stage, the error is about something else that the user did.
+    update({
+      stage: publicationToJorScenes(publication, apiBase),
+      error: stage ? error : "",
+    });
+  }
 
   async function load(): Promise<void> {
-    const before = get().stage;
+    newest += 1;
+    const version = newest;
     update({ loading: true });
     try {
       const publication = await fetchStagePublication(apiBase, publicationId);
-      // What was pushed in the meantime may be newer than this answer.
-      if (get().stage === before) show(publication);
+      if (version === newest) show(publication);
     } catch (failure) {
-      update({
-        error: messageOf(failure, loadFailure),
-        ended: get().ended || isCastEnded(failure),
-      });
+      const ended = get().ended || isCastEnded(failure);
+      if (ended || !get().stage) update({ ended, error: messageOf(failure, loadFailure) });
+      if (version === newest) loadSoon(RETRY_DELAY_MS);
     }
-    update({ loading: false });
+    if (version === newest) update({ loading: false });
     seekUnknownScene();
+  }
+
+  function loadSoon(delayMs = 0): void {
+    if (client && !get().ended)
+      reload.arm(delayMs + Math.random() * RELOAD_SPREAD_MS, () => void load());
   }
 
   /** A scene that we do not have means that we may have missed a republication. */
@@ -70,23 +95,37 @@ export function followCast(apiBase: string, publicationId: string, loadFailure: 
     if (!client || loading || ended || !sceneId) return;
     if (stage?.allScenesById.has(sceneId) || soughtSceneIds.has(sceneId)) return;
     soughtSceneIds.add(sceneId);
-    void load();
+    loadSoon();
   }
 
   /** Returns the way to stop. */
   function start(): () => void {
+    let mayHaveMissedNews = false;
     client = new StageLiveClient(apiBase, publicationId, {
-      onConnectionChange: (connected) => update({ connected }),
+      onConnectionChange(connected) {
+        update({ connected });
+        // Nobody repeats the corrections that were pushed while we were away.
+        if (connected && mayHaveMissedNews) loadSoon();
+        mayHaveMissedNews = true;
+      },
       onSession(session) {
         const { stage, session: before, left } = get();
         const wasOnMainLine = stage?.mainScenes.some(({ id }) => id === before?.sceneId);
         update({ session, left: wasOnMainLine ? before : left });
         seekUnknownScene();
       },
-      onPublication: show,
+      onPublication(publication) {
+        newest += 1;
+        reload.clear();
+        show(publication);
+        update({ loading: false });
+      },
       onQuestion: (question) => update({ questions: withItem(get().questions, question) }),
       onVote: (vote) => update({ votes: withItem(get().votes, vote) }),
-      onRevoked: () => update({ ended: true }),
+      onRevoked() {
+        reload.clear();
+        update({ ended: true });
+      },
       onControlRejected: ({ message }) =>
         update({ error: message || "遥控口令已失效或未被接受。" }),
     });
@@ -95,6 +134,7 @@ export function followCast(apiBase: string, publicationId: string, loadFailure: 
     return () => {
       client?.dispose();
       client = undefined;
+      reload.clear();
     };
   }
 

@@ -155,6 +155,20 @@ test("writing back changes the topic, and the block follows it again", async () 
   expect(state().notice).toBe("已将修改写回原脑图节点并同步演说");
 });
 
+test("signs that are written back to a plain note stay signs in the talk", async () => {
+  const { device, session, state } = await openStage();
+  await succeeds(device.actions.setNodeNote(device.topic("设计").id, "先画草图", "plain"));
+  await session.studio.onRecreateStage();
+  session.move({ type: "goTo", index: 1 });
+  const { scene } = focusOf(state());
+  const [sceneId = "", blockId = ""] = [scene?.id, scene?.blocks[1]?.id];
+  await session.studio.onSelectBlock(blockId);
+  session.drafts.change({ sceneId, blockId }, "__init__");
+  await session.studio.onCommitSourceNodeEdit();
+  expect(device.topic("设计").note).toBe("__init__");
+  expect(stripMarkdownText(focusOf(state()).block?.text ?? "")).toBe("__init__");
+});
+
 test("writing back a shortened plain note keeps its rest and its signs", async () => {
   const { device, session, state } = await openStage();
   const note = `__init__ 花了 2*3*4 万元。\nC:\\*.txt 里有。${"理由很多，一时说不完。".repeat(40)}`;

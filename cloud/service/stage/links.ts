@@ -1,4 +1,5 @@
 import {
+  canonicalizeHostedApiBase,
   DEFAULT_CLOUD_API_BASE,
   tryNormalizeApiBase,
   webAppOriginFromApiBase,
@@ -14,8 +15,12 @@ function stageLink(view: string, publicationId: string, apiBase: string): string
   return `${origin}/?stage=${view}&publication=${encodeURIComponent(publicationId)}`;
 }
 
+/** It names the service only if its own address does not already imply it. */
 export function buildStageAudienceUrl(publicationId: string, apiBase: string): string {
-  return stageLink("audience", publicationId, apiBase);
+  const link = stageLink("audience", publicationId, apiBase);
+  const base = safeNormalizeStageApiBase(apiBase);
+  const implied = canonicalizeHostedApiBase(`${webAppOriginFromApiBase(base)}/api`);
+  return base === implied ? link : `${link}&api=${encodeURIComponent(base)}`;
 }
 
 /** The remote token travels in the fragment, which a browser never sends to a server. */

@@ -1,6 +1,7 @@
 import { bytesToBase64, sha256Hex, utf8Bytes } from "@velmora/format";
 import { DEFAULT_CLOUD_API_BASE } from "@velmora/storage";
 import { expect, test } from "vitest";
+import { classifyInboundUrl } from "@/device/inbound/links";
 import { serviceForTest } from "@/tests/support/cloudService";
 import { ensureCloudDocumentCreated } from "../documents";
 import {
@@ -11,7 +12,7 @@ import {
   listStageVotes,
 } from "./cast";
 import { fetchCloudStageDraft, resolveStageDraftLogicalId, saveCloudStageDraft } from "./drafts";
-import { buildStageRemoteUrl, stagePublicationAssetUrl } from "./links";
+import { buildStageAudienceUrl, buildStageRemoteUrl, stagePublicationAssetUrl } from "./links";
 import {
   listStagePublications,
   publishStagePublication,
@@ -112,4 +113,14 @@ test("a remote's link keeps its token in the fragment, and falls back to the hos
     publication: "p&1",
     api: DEFAULT_CLOUD_API_BASE,
   });
+});
+
+test.each([
+  ["https://notes.test/api", ""],
+  ["https://notes.test", "&api=https%3A%2F%2Fnotes.test"],
+  ["http://notes.test:81/a/v2", "&api=http%3A%2F%2Fnotes.test%3A81%2Fa%2Fv2"],
+])("the audience's link leads to the service %s", (apiBase, named) => {
+  const link = buildStageAudienceUrl("talk", apiBase);
+  expect(link).toBe(`${new URL(apiBase).origin}/?stage=audience&publication=talk${named}`);
+  expect(classifyInboundUrl(link)).toMatchObject({ publicationId: "talk", apiBase });
 });

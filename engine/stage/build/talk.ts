@@ -1,6 +1,6 @@
 import { NEVER_EDITED, type StageThemeId } from "@velmora/format";
 import { newId } from "../../documents/ids";
-import { createBlock, linkedCopy, titleBlock } from "../blocks";
+import { createBlock, repeated, titleBlock } from "../blocks";
 import {
   DRAFT_FORMAT,
   DRAFT_VERSION,
@@ -8,6 +8,7 @@ import {
   type DraftBlock,
   type DraftScene,
 } from "../draft";
+import { within } from "../excerpt";
 import { overflows, paginate } from "../fill";
 import { quoteTopic } from "../notes";
 import { reject } from "../reject";
@@ -22,7 +23,6 @@ import {
   type Stop,
   topicScenes,
   withCues,
-  within,
 } from "./topicScenes";
 
 /** Levels of the map join the main line while it stays this short, and the spare scenes after that. */
@@ -77,7 +77,7 @@ function pagedScenes(
   fields: (page: DraftBlock[]) => Partial<DraftScene>,
 ) {
   return pages.map((page, index) =>
-    createScene([index === 0 ? title : linkedCopy(title), ...page], fields(page)),
+    createScene([index === 0 ? title : repeated(title), ...page], fields(page)),
   );
 }
 
@@ -176,6 +176,7 @@ export function buildDraft(source: StageSource, themeId: StageThemeId): Draft {
     sourceSheetId: source.sheetId,
     updatedAt: NEVER_EDITED,
     gistsFollow: true,
+    separateTitles: true,
     themeId,
     themes: [],
     routes: [],

@@ -1,7 +1,7 @@
 import type { StageLayout } from "@velmora/format";
-import { createBlock, imageBlocks, linkedCopy, noteBlock, titleBlock } from "../blocks";
+import { createBlock, imageBlocks, noteBlock, repeated, titleBlock } from "../blocks";
 import type { DraftBlock, DraftScene } from "../draft";
-import { excerptOf, hasStructure } from "../excerpt";
+import { hasStructure, MAX_POINT_LINES, within } from "../excerpt";
 import { MAX_CARD_LINES, overflows, paginate } from "../fill";
 import { quoteTopic } from "../notes";
 import { createScene, revealInTurn } from "../scenes";
@@ -9,7 +9,6 @@ import type { StageSource, Topic } from "../source";
 
 /** More than anyone would list in a talk. The rest is counted, and stays on the map. */
 const MAX_LISTED_TOPICS = 60;
-const MAX_POINT_LINES = 4;
 const MAX_LEAD_LINES = 5;
 const MAX_LONE_NOTE_LINES = 10;
 
@@ -32,14 +31,6 @@ const hasNote = (topic: Topic) => topic.note.trim() !== "";
 const isLeaf = (topic: Topic) => topic.children.length === 0 && topic.assetIds.length === 0;
 
 export const listedChildren = (topic: Topic) => topic.children.slice(0, MAX_LISTED_TOPICS);
-
-/** A text too long for a scene is shown by its beginning. The notes then get all of it. */
-export function within(maxLines: number, block: DraftBlock): DraftBlock {
-  const text = excerptOf(block.text, maxLines, block.bindingField);
-  // A title that cannot be cut must still be named.
-  const isWhole = text === block.text || (!text && block.bindingField === "title");
-  return isWhole ? block : { ...block, text, maxLines };
-}
 
 export function pointsOf(topic: Topic): DraftBlock[] {
   const points = listedChildren(topic)
@@ -169,7 +160,7 @@ export function topicScenes({ topic, heading, branch }: Stop, source: StageSourc
   const pages = pagesOf(topic, source);
   const setting = { topic, source, isOnlyPage: pages.length === 1 };
   return pages.map((page, index) => {
-    const blocks = [index === 0 ? title : linkedCopy(title), ...inSteps(page)];
+    const blocks = [index === 0 ? title : repeated(title), ...inSteps(page)];
     return sceneOf(blocks, layoutFor(page, setting));
   });
 }

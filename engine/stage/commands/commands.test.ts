@@ -1,7 +1,8 @@
 import { STAGE_LAYOUTS, type StageCommand, type StagePayload } from "@velmora/format";
 import { expect, test } from "vitest";
+import { engineWith } from "@/tests/support/engineClient";
 import { type SeededRandom, seededRandom } from "@/tests/support/random";
-import { planStage, type StageClient } from "@/tests/support/stageClient";
+import { planStage, type StageClient, stageOf } from "@/tests/support/stageClient";
 
 const [OPENING, DESIGN, BUILD, RECAP] = [
   "计划(设计 开发)",
@@ -50,6 +51,25 @@ const RESHAPINGS: [string, (talk: StageClient) => StageCommand, string[]][] = [
     ["设计(草图 评审@1)", "设计(定稿)", BUILD],
   ],
   [
+    "a new point",
+    (talk) => ({
+      type: "scene.addIndependent",
+      ...talk.at("设计"),
+      text: "新要点",
+      role: "point",
+    }),
+    ["设计(草图 评审@1 定稿@2 新要点@3)", BUILD],
+  ],
+  [
+    "a topic of the map",
+    (talk) => ({
+      type: "content.place",
+      nodeId: talk.engine.idOf("前端"),
+      target: { kind: "canvas", ...talk.at("设计") },
+    }),
+    ["设计(草图 评审@1 定稿@2 前端@3)", BUILD],
+  ],
+  [
     "steps one by one",
     (talk) => ({ type: "scene.autoSteps", ...talk.at("开发"), mode: "progressive" }),
     [DESIGN, "开发(前端@1 后端@2)"],
@@ -92,17 +112,54 @@ test("a linked copy shares its texts and follows the map; an independent one doe
   expect(talk.lines().slice(2, 5)).toEqual(["开发(界面 服务@1)", "开发(界面 服务@1)", BUILD]);
 });
 
-test("a duplicated route is cut down on its own, and a deleted route's scenes become spares", async () => {
+test("a duplicated route is cut down on its own, and leaves only what it alone tells", async () => {
   const talk = await planStage();
   const original = talk.stage.activeRouteId;
-  await talk.apply({ type: "route.duplicate", routeId: original, name: "精简版" });
-  await talk.apply({ type: "scene.delete", ...talk.at("设计") });
-  await talk.apply({ type: "route.delete", routeId: talk.stage.activeRouteId });
+  for (const notes of ["", "只对高管说"]) {
+    await talk.apply({ type: "route.duplicate", routeId: original, name: "精简版" });
+    await talk.apply({ type: "scene.delete", ...talk.at("设计") });
+    await talk.apply({ type: "scene.createBlank", afterSceneId: null });
+    await talk.apply({ type: "scene.setNotes", ...talk.at("回顾"), notes });
+    await talk.apply({ type: "route.delete", routeId: talk.stage.activeRouteId });
+  }
   expect(talk.lines()).toEqual([OPENING, DESIGN, BUILD, RECAP]);
-  expect(talk.lines(talk.route.exploreScenes)).toEqual([OPENING, BUILD, RECAP]);
+  expect(talk.lines(talk.route.exploreScenes)).toEqual(["新的一幕()", "新的一幕()", RECAP]);
   await expect(talk.apply({ type: "route.delete", routeId: original })).rejects.toThrow(
     "至少需要保留一条路线",
   );
+});
+
+/** A talk in which the topic 设计 fills two scenes. */
+async function longStage() {
+  const points = Array.from({ length: 8 }, (_, index) => `\n  要点${index}`);
+  return stageOf(await engineWith("计划", `设计${points.join("")}\n开发\n  前端`));
+}
+
+const titlesOf = (talk: StageClient) => talk.route.mainScenes.map(({ title }) => title);
+
+test("renaming a scene leaves those that continue it, and renaming their topic changes all", async () => {
+  const talk = await longStage();
+  const afterBlockId = talk.at("设计", "要点1").blockId;
+  await talk.apply({ type: "scene.splitAt", ...talk.at("设计"), afterBlockId });
+  await talk.apply({ type: "block.setText", ...talk.at("设计"), text: "方案" });
+  await talk.engine.run("setTitle", { nodeId: talk.engine.idOf("设计"), title: "产品设计" });
+  await talk.reopen();
+  expect(titlesOf(talk)).toEqual(["计划", "方案", "产品设计", "产品设计", "开发", "回顾"]);
+});
+
+test("an earlier draft loses its shared titles and repeated spare scenes, but no linked copy", async () => {
+  const talk = await longStage();
+  await talk.apply({ type: "scene.copy", ...talk.at("设计"), mode: "linked" });
+  await talk.apply({ type: "route.duplicate", routeId: talk.stage.activeRouteId, name: "副本" });
+  const { separateTitles: _, ...draft } = JSON.parse(talk.stage.serialized);
+  const [route, copy] = draft.routes;
+  for (const { blocks } of draft.scenes) if (blocks[0].text === "设计") blocks[0].linkId = "shared";
+  const routes = [{ ...route, exploreSceneIds: copy.sceneIds }];
+  await talk.reopen(JSON.stringify({ ...draft, routes, activeRouteId: route.id }));
+
+  expect(talk.route.exploreScenes).toEqual([]);
+  await talk.apply({ type: "block.setText", ...talk.at("设计"), text: "方案" });
+  expect(titlesOf(talk)).toEqual(["计划", "方案", "方案", "设计", "开发", "回顾"]);
 });
 
 test.each([

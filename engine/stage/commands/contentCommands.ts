@@ -1,16 +1,20 @@
 import type { StageAsset, StageColumn } from "@velmora/format";
 import {
   detach,
+  followAgain,
   followsText,
   imageBlocks,
   isTitle,
+  noteBlock,
   reword,
   sourceTextOf,
   titleBlock,
 } from "../blocks";
 import type { Draft, DraftBlock, DraftScene } from "../draft";
+import { MAX_POINT_LINES, within } from "../excerpt";
+import { quoteBlock } from "../notes";
 import { reject } from "../reject";
-import { sideBlocksOf, switchColumn, withBlocks } from "../scenes";
+import { appendBlocks, sideBlocksOf, switchColumn, withBlocks } from "../scenes";
 import type { StageSource, Topic } from "../source";
 import {
   blockIn,
@@ -31,13 +35,41 @@ function requireSourceText(block: DraftBlock, source: StageSource): string {
   return sourceTextOf(block, source) ?? reject("这个内容块没有可以跟随的源节点文字。");
 }
 
-/** A picture goes on being one when its new topic has a picture. */
+/** What stands for a topic: its title and pictures, or else its note. */
+function blocksFor(topic: Topic): [DraftBlock, ...DraftBlock[]] {
+  const title = topic.title.trim() ? [titleBlock("point", topic)] : [];
+  const note = topic.note.trim() ? [noteBlock("point", topic)] : [];
+  const shown = [...title, ...imageBlocks(topic)];
+  const [first, ...others] = shown.length > 0 ? shown : note;
+  return first ? [first, ...others] : reject("这个节点还没有内容，请先在脑图中填写。");
+}
+
+/** The presenter's notes get the whole of what the scene has no room for. */
+function place(scene: DraftScene, topic: Topic, source: StageSource): DraftScene {
+  const blocks = blocksFor(topic).map((block) => within(MAX_POINT_LINES, block));
+  return blocks
+    .filter(({ maxLines }) => maxLines)
+    .reduce((noted, block) => quoteBlock(noted, block, source), appendBlocks(scene, blocks));
+}
+
+const isPicture = ({ role }: DraftBlock) => role === "image";
+
+/** A picture goes on being one, with its caption, when its new topic has a picture. */
 function bind(block: DraftBlock, topic: Topic): DraftBlock {
-  const bound = { ...detach(block), nodeId: topic.id, originNodeId: undefined };
-  const [assetId] = topic.assetIds;
-  if (block.role === "image" && assetId) return { ...bound, bindingField: "image", assetId };
-  const role = block.role === "image" ? "point" : block.role;
-  return { ...bound, role, bindingField: "title", text: topic.title, assetId: null };
+  const [first, ...others] = blocksFor(topic);
+  const shown = (isPicture(block) && others.find(isPicture)) || first;
+  const { bindingField, assetId } = shown;
+  const bound = {
+    ...detach(block),
+    nodeId: topic.id,
+    originNodeId: undefined,
+    bindingField,
+    assetId,
+  };
+  if (!isPicture(shown))
+    return { ...bound, role: isPicture(block) ? "point" : block.role, text: shown.text };
+  if (isTitle(block)) reject("这个节点没有标题，请选择另一个节点。");
+  return { ...bound, role: "image", text: isPicture(block) ? block.text : "" };
 }
 
 function inColumn(scene: DraftScene, block: DraftBlock, column: StageColumn): DraftScene {
@@ -52,7 +84,10 @@ export const CONTENT_COMMANDS: CommandFamily<"block" | "theme" | "asset" | "cont
   "block.detach": (draft, command) => editContent(draft, command, detach),
 
   "block.restoreFollow": (draft, command, source) =>
-    editContent(draft, command, (block) => reword(block, requireSourceText(block, source), source)),
+    editContent(draft, command, (block) => {
+      requireSourceText(block, source);
+      return followAgain(block);
+    }),
 
   "block.acknowledgeSource": (draft, command, source) =>
     editContent(draft, command, (block) => {
@@ -98,23 +133,16 @@ export const CONTENT_COMMANDS: CommandFamily<"block" | "theme" | "asset" | "cont
   "asset.register": (draft, { asset }) => registerAsset(draft, asset),
 
   "content.place": (draft, { nodeId, target }, source) =>
-    editScene(draft, target.sceneId, (scene) => {
-      const topic = topicIn(source, nodeId);
-      return withBlocks(scene, [
-        ...scene.blocks,
-        titleBlock("point", topic),
-        ...imageBlocks(topic),
-      ]);
-    }),
+    editScene(draft, target.sceneId, (scene) => place(scene, topicIn(source, nodeId), source)),
 
-  // The topic has been changed already. This brings every block that shows it back in line.
+  // The topic has been changed already. What was written back follows it; other wordings of it stay.
   "source.editField": (draft, { nodeId, field, text }, source) => {
     const { id } = topicIn(source, nodeId);
-    const showsField = (block: DraftBlock) =>
-      followsText(block) && block.nodeId === id && (block.bindingField ?? "title") === field;
-    return mapBlocks(draft, (block) => {
-      if (!showsField(block)) return block;
-      return block.maxLines ? { ...block, rewrittenFrom: undefined } : reword(block, text, source);
-    });
+    const isWrittenBack = (block: DraftBlock) =>
+      followsText(block) &&
+      block.nodeId === id &&
+      (block.bindingField ?? "title") === field &&
+      block.text === text;
+    return mapBlocks(draft, (block) => (isWrittenBack(block) ? followAgain(block) : block));
   },
 };

@@ -1,5 +1,13 @@
 import { newId } from "../../documents/ids";
-import { createBlock, followsText, independentCopy, isTitle, linkedCopy, reword } from "../blocks";
+import {
+  createBlock,
+  followsText,
+  independentCopy,
+  isTitle,
+  linkedCopy,
+  repeated,
+  reword,
+} from "../blocks";
 import type { Draft, DraftBlock, DraftScene } from "../draft";
 import { endingsOf, excerptOf } from "../excerpt";
 import { loadOf, overflows } from "../fill";
@@ -64,7 +72,7 @@ export function splitOff(draft: Draft, scene: DraftScene, moved: DraftBlock[]): 
     quotes: [],
     camera: [],
   };
-  const continued = withBlocks(blank, [...scene.blocks.filter(isTitle).map(linkedCopy), ...moved]);
+  const continued = withBlocks(blank, [...scene.blocks.filter(isTitle).map(repeated), ...moved]);
   const kept = withBlocks(
     scene,
     scene.blocks.filter((block) => !moved.includes(block)),

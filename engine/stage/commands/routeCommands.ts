@@ -1,5 +1,5 @@
 import { reject } from "../reject";
-import { addRoute, hiddenSlideIdsOf, sceneIdsOf } from "../routes";
+import { addRoute, sceneIdsOf, scenesIn, withoutRepeats } from "../routes";
 import { activeRouteOf, type CommandFamily, editRoute, routeIn } from "./editing";
 import { copyScene } from "./reshaping";
 
@@ -23,9 +23,8 @@ export const ROUTE_COMMANDS: CommandFamily<"route"> = {
   // Linked copies: the wording stays shared, but cutting the new route down leaves the old one whole.
   "route.duplicate": (draft, { routeId, name }) => {
     const { audience, targetMinutes, ...route } = routeIn(draft, routeId);
-    const scenes = new Map(draft.scenes.map((scene) => [scene.id, scene]));
     const copies = (ids: string[]) =>
-      ids.flatMap((id) => scenes.get(id) ?? []).map((scene) => copyScene(scene, "linked"));
+      scenesIn(draft, ids).map((scene) => copyScene(scene, "linked"));
     return addRoute(
       draft,
       {
@@ -37,19 +36,26 @@ export const ROUTE_COMMANDS: CommandFamily<"route"> = {
     );
   },
 
-  // Scenes that no other route has become spare scenes of the route shown next. Viewers can browse
-  // those, so hidden slides stay detours.
+  // What only this route tells becomes spare scenes of the route shown next. Viewers can browse those,
+  // so hidden slides stay detours.
   "route.delete": (draft, { routeId }) => {
     const route = routeIn(draft, routeId);
     const routes = draft.routes.filter((other) => other !== route);
     if (routes.length === 0) reject("演说至少需要保留一条路线。");
     const inUse = new Set(routes.flatMap(sceneIdsOf));
-    const orphans = sceneIdsOf(route).filter((id) => !inUse.has(id));
-    const hidden = hiddenSlideIdsOf(draft);
+    const orphanIds = sceneIdsOf(route).filter((id) => !inUse.has(id));
+    const rest = draft.scenes.filter(({ id }) => !orphanIds.includes(id));
+    const own = withoutRepeats(scenesIn(draft, orphanIds), rest);
+    const idsWhere = (isHidden: boolean) =>
+      own.filter(({ hiddenSlide }) => Boolean(hiddenSlide) === isHidden).map(({ id }) => id);
     const heir = activeRouteOf({ ...draft, routes });
-    return editRoute({ ...draft, routes, activeRouteId: heir.id }, heir, {
-      detourSceneIds: [...heir.detourSceneIds, ...orphans.filter((id) => hidden.has(id))],
-      exploreSceneIds: [...heir.exploreSceneIds, ...orphans.filter((id) => !hidden.has(id))],
-    });
+    return editRoute(
+      { ...draft, routes, activeRouteId: heir.id, scenes: [...rest, ...own] },
+      heir,
+      {
+        detourSceneIds: [...heir.detourSceneIds, ...idsWhere(true)],
+        exploreSceneIds: [...heir.exploreSceneIds, ...idsWhere(false)],
+      },
+    );
   },
 };

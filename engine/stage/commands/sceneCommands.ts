@@ -2,7 +2,15 @@ import { clampColumnRatio, type StageLayout } from "@velmora/format";
 import { createBlock, isTitle } from "../blocks";
 import type { DraftBlock, DraftScene } from "../draft";
 import { reject } from "../reject";
-import { bodyOf, compactSteps, createScene, mapSteps, revealInTurn, withBlocks } from "../scenes";
+import {
+  appendBlocks,
+  bodyOf,
+  compactSteps,
+  createScene,
+  mapSteps,
+  revealInTurn,
+  withBlocks,
+} from "../scenes";
 import { gistAsTitle, literal } from "../wording";
 import {
   activeRouteOf,
@@ -101,9 +109,12 @@ export const SCENE_COMMANDS: CommandFamily<"scene"> = {
   "scene.delete": (draft, { sceneId }) => removeScene(draft, sceneId),
 
   "scene.addIndependent": (draft, { sceneId, role, text }) =>
-    editScene(draft, sceneId, (scene) =>
-      withBlocks(scene, [...scene.blocks, createBlock(role, text)]),
-    ),
+    editScene(draft, sceneId, (scene) => {
+      const block = createBlock(role, text);
+      // A scene opens with its pictures.
+      const isPicture = role === "image";
+      return isPicture ? withBlocks(scene, [...scene.blocks, block]) : appendBlocks(scene, [block]);
+    }),
 
   // Nothing lies behind the last block, so that one moves to the new scene itself.
   "scene.splitAt": (draft, { sceneId, afterBlockId }) => {

@@ -62,7 +62,9 @@ export function StageAudienceViewerModal(props: GuestProps) {
             label={exploring ? "回到主讲" : "跟随主讲"}
             testID="jor-stage-audience-follow-toggle"
             selected={exploring}
-            onPress={() => browsing.set({ mode: exploring ? "follow" : "explore" })}
+            onPress={() =>
+              browsing.set({ mode: exploring ? "follow" : "explore", ...view.browse(0) })
+            }
           />
         }
       >
@@ -70,7 +72,7 @@ export function StageAudienceViewerModal(props: GuestProps) {
           <Picture key={view.scene?.id} {...part} />
         </View>
         <View style={styles.bottomBar}>
-          <Whereabouts {...part} onBrowse={(browseIndex) => browsing.set({ browseIndex })} />
+          <Whereabouts {...part} onBrowse={(by) => browsing.set(view.browse(by))} />
           <StageButton
             theme={theme}
             look="primary"
@@ -99,7 +101,7 @@ function Picture({ theme, cast, scene, step, blackout, exploring, ...part }: Vie
   const scroller = useRef<ComponentRef<typeof ScrollView>>(null);
   if (cast.ended)
     return <GuestMessage theme={theme} title={ENDED} text="感谢观看，主讲人已关闭实时投屏场次。" />;
-  if (cast.loading && !cast.stage) return <GuestLoading theme={theme} />;
+  if (cast.loading && !cast.stage && !cast.error) return <GuestLoading theme={theme} />;
   if (blackout) return <AudienceBlackout />;
   if (!scene) return <GuestMessage theme={theme} text={cast.error || "等待主讲开始第一页内容…"} />;
 
@@ -132,7 +134,7 @@ function Picture({ theme, cast, scene, step, blackout, exploring, ...part }: Vie
   );
 }
 
-function Whereabouts(part: ViewerPart & { onBrowse(index: number): void }) {
+function Whereabouts(part: ViewerPart & { onBrowse(by: number): void }) {
   const { theme, scene, exploring, position, browseCount, onBrowse } = part;
   const { row, fill, heading, figures, label } = stageStyles(theme);
   if (!exploring || browseCount <= 1) {
@@ -147,7 +149,7 @@ function Whereabouts(part: ViewerPart & { onBrowse(index: number): void }) {
       theme={theme}
       icon={icon}
       accessibilityLabel={name}
-      onPress={() => onBrowse((position + by + browseCount) % browseCount)}
+      onPress={() => onBrowse(by)}
     />
   );
   return (

@@ -39,21 +39,36 @@ export type Audience = ReturnType<typeof createAudience>;
 export interface Browsing {
   mode: "follow" | "explore";
   browseIndex: number;
+  /** The scene at that index, which a new version of the talk may have moved. */
+  browsedId?: string;
 }
 
 /** What one member of the audience sees. */
-export function audienceViewOf({ stage, session }: FollowedCast, { mode, browseIndex }: Browsing) {
+export function audienceViewOf(
+  { stage, session, known }: FollowedCast,
+  { mode, browseIndex, browsedId }: Browsing,
+) {
   const browseList = stage ? [...new Set([...stage.mainScenes, ...stage.exploreScenes])] : [];
-  const position = browseIndex % Math.max(1, browseList.length);
+  const moved = browseList.findIndex(({ id }) => id === browsedId);
+  const position = moved >= 0 ? moved : browseIndex % Math.max(1, browseList.length);
   const exploring = mode === "explore";
-  const presented = session?.sceneId ? stage?.allScenesById.get(session.sceneId) : undefined;
+  const presented = stage?.allScenesById.get(known?.sceneId ?? "");
   const scene = exploring ? browseList[position] : (presented ?? stage?.mainScenes[0]);
+  const { step } = (presented ? known : session) ?? {};
+
+  /** The place so many scenes further on. It begins anew behind the last. */
+  function browse(by: number): Pick<Browsing, "browseIndex" | "browsedId"> {
+    const index = (position + by + browseList.length) % Math.max(1, browseList.length);
+    return { browseIndex: index, browsedId: browseList[index]?.id };
+  }
+
   return {
     scene,
-    step: (exploring ? undefined : session?.step) ?? maxStepForScene(scene),
+    step: (exploring ? undefined : step) ?? maxStepForScene(scene),
     blackout: !exploring && session?.blackout === true,
     exploring,
     position,
     browseCount: browseList.length,
+    browse,
   };
 }

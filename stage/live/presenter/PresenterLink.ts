@@ -16,7 +16,7 @@ export type Intention = Pick<StageControl, "intent" | "remoteToken" | "nextPrese
 interface PresenterHandlers extends StageLiveHandlers {
   /** A session that is at least as new as our last control. */
   onSession(session: OrderedSession): void;
-  /** The connection is back, and a control of this intention may have been lost with it. */
+  /** There is a connection, and a control of this intention may have been lost without one. */
   onUnconfirmed(intention: Intention): void;
 }
 
@@ -29,14 +29,14 @@ export class PresenterLink {
   private confirmed = true;
   /** Kept until its own echo: no later control would arm or disarm the remote in its place. */
   private arming: { intention: Intention; sequence: number } | undefined;
-  private wasConnected = false;
+  private mayHaveLost = false;
   private readonly client: StageLiveClient;
 
   constructor(
     readonly apiBase: string,
     readonly publicationId: string,
     public tokens: Required<StageAuthTokens>,
-    handlers: PresenterHandlers,
+    private readonly handlers: PresenterHandlers,
   ) {
     this.client = new StageLiveClient(apiBase, publicationId, {
       ...handlers,
@@ -46,9 +46,8 @@ export class PresenterLink {
       },
       onConnectionChange: (connected) => {
         handlers.onConnectionChange?.(connected);
-        if (connected && this.wasConnected && (this.arming || !this.confirmed))
-          handlers.onUnconfirmed(this.arming?.intention ?? { intent: "show" });
-        this.wasConnected ||= connected;
+        if (connected) this.makeUp();
+        this.mayHaveLost = true;
       },
     });
     this.client.connect();
@@ -67,7 +66,12 @@ export class PresenterLink {
       ...picture,
       ...intention,
     };
-    void this.client.sendControl(control, this.tokens);
+    void this.client.sendControl(control, this.tokens).then((sent) => {
+      if (sent) return;
+      this.mayHaveLost = true;
+      // The socket may have opened while the control was failing over HTTP.
+      if (this.client.isConnected()) this.makeUp();
+    });
   }
 
   /** Takes control under a new name, in an epoch that outranks everything sent so far. */
@@ -80,6 +84,11 @@ export class PresenterLink {
 
   dispose(): void {
     this.client.dispose();
+  }
+
+  private makeUp(): void {
+    if (this.mayHaveLost && (this.arming || !this.confirmed))
+      this.handlers.onUnconfirmed(this.arming?.intention ?? { intent: "show" });
   }
 
   /** False for the late echo of a control that a later one of ours has replaced. */
