@@ -16,6 +16,7 @@ import {
 } from "../service/stage/drafts";
 import { isCloudBoundForAccount, isTrashedOrPendingTrash } from "./accountBinding";
 import { uploadImages } from "./imageTransfer";
+import { findById, recordOf } from "./localCopy";
 import { mayPass, requestPassNow } from "./signIn";
 
 /** Joins the device's draft with another one. Undefined when the engine cannot read them. */
@@ -34,8 +35,11 @@ export function mayUploadDrafts(
   account: CloudAccount | null,
   documentId: string,
 ): boolean {
+  if (!account || isTrashedOrPendingTrash(core, documentId, account)) return false;
+  // A copy that was removed from the device may have left a draft that could not go up.
+  const row = findById(core.sync.cloudRows, documentId);
+  if (!recordOf(core, documentId)) return row !== undefined && row.role !== "viewer";
   return (
-    account !== null &&
     isCloudBoundForAccount(core, documentId, account) &&
     ownValue(core.sync.syncMarks, documentId)?.role !== "viewer"
   );
@@ -61,6 +65,7 @@ export async function exportPortable(core: Core, id: string): Promise<PortableDo
 
 async function isFirstSheet(core: Core, { documentId, sheetId }: StageDraftRecord) {
   const { document } = core.latestModel;
+  if (!recordOf(core, documentId)) return !sheetId;
   const { sheets } =
     document?.id === documentId ? document : await exportPortable(core, documentId);
   return !sheetId || sheets[0]?.id === sheetId;
@@ -124,20 +129,9 @@ export async function sendDrafts(core: Core, account: CloudAccount, documentId: 
 }
 
 /** After a start or a sign-in, the cloud may lack any of the device's drafts. */
-export async function documentsWithUnsentDrafts(
-  core: Core,
-  account: CloudAccount,
-): Promise<string[]> {
-  const { settledDrafts } = core.sync;
-  const ids = (core.currentRecords ?? []).flatMap(({ id }) =>
-    !settledDrafts.has(id) &&
-    mayUploadDrafts(core, account, id) &&
-    !isTrashedOrPendingTrash(core, id, account)
-      ? [id]
-      : [],
+export async function documentsWithUnsentDrafts(core: Core, account: CloudAccount) {
+  const staged = await listStagedDocumentIdsAsync();
+  return staged.filter(
+    (id) => !core.sync.settledDrafts.has(id) && mayUploadDrafts(core, account, id),
   );
-  if (ids.length === 0) return ids;
-  const staged = new Set(await listStagedDocumentIdsAsync());
-  for (const id of ids) if (!staged.has(id)) settledDrafts.set(id, "");
-  return ids.filter((id) => staged.has(id));
 }

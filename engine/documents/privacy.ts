@@ -109,9 +109,9 @@ export function readSuccessors(replica: Replica, { topics }: Sheet): Map<string,
     const fields = replica.fields(key);
     const formerIds = formerIdsOf(fields);
     if (formerIds.length === 0) continue;
-    // An undo can bring back any of them.
-    const ids = [...formerIds, textOf(fields.id)];
-    const shown = ids.findLast((id) => topics.has(id));
+    // An undo can bring back any of them. The latest counts.
+    const ids = [textOf(fields.id), ...formerIds.reverse()];
+    const shown = ids.find((id) => topics.has(id));
     for (const id of ids)
       if (shown && !topics.has(id) && !successors.has(id)) successors.set(id, shown);
   }

@@ -88,10 +88,14 @@ export const stageActions = {
   joinStages: reading(
     { documentId: id, sheetId: optionalText, serialized: v.string(), otherSerialized: v.string() },
     (library, { documentId, sheetId, serialized, otherSerialized }) => {
-      const [first] = library.content(documentId).sheets;
-      const source = sourceIn(library, documentId, sheetId ?? first?.id);
-      const read = (text: string) =>
-        followMap(reviveGists(readDraft(text) ?? reject("演说草稿无法读取。"), source), source);
+      // The map may have left the device before its drafts.
+      const sheets = library.find(documentId) ? library.content(documentId).sheets : [];
+      const sheet = sheetId ? sheets.find(({ id }) => id === sheetId) : sheets[0];
+      const source = sheet && sourceIn(library, documentId, sheet.id);
+      const read = (text: string) => {
+        const draft = readDraft(text) ?? reject("演说草稿无法读取。");
+        return source ? followMap(reviveGists(draft, source), source) : draft;
+      };
       const [mine, theirs] = [read(serialized), read(otherSerialized)];
       const { draft, ...joined } = joinDrafts(mine, theirs);
       // The host knows an untouched draft by its text.

@@ -16,7 +16,7 @@ import { handleCloudError, requestPassLater } from "@/cloud/sync/signIn";
 const PATIENCE_MS = { withDraft: 3000, withoutDraft: 10_000 };
 
 const JOINED =
-  "这份演说在另一处也有修改，两个版本都已保留：当前显示本机的版本，可在「编排」的演说路线中查看另一个。";
+  "这份演说在别处也改过，两个版本都已保留。现在显示本机的，另一个在「编排」的演说路线里。";
 
 /**
  * Saves a presentation on the device, under its own document and sheet. It goes to the cloud behind

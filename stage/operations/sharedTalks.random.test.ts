@@ -9,9 +9,15 @@ const STEPS = 60;
 
 afterEach(() => vi.restoreAllMocks());
 
-/** The sentences that the author can find in the studio. */
-const sentencesIn = ({ scenes }: StagePayload) =>
-  new Set(JSON.stringify(scenes).match(/第\d+句/g) ?? []);
+/** How often the author can find each sentence in the studio. */
+function sentencesIn({ scenes }: StagePayload): ReadonlyMap<string, number> {
+  const found = JSON.stringify(scenes).match(/第\d+句/g) ?? [];
+  return new Map(
+    Map.groupBy(found, (sentence) => sentence)
+      .entries()
+      .map(([sentence, places]) => [sentence, places.length]),
+  );
+}
 
 type World = Awaited<ReturnType<typeof sharedMap>>;
 
@@ -43,13 +49,13 @@ class Author {
     device: Device,
     change: (stage: StagePayload) => ReturnType<Device["actions"]["stageUndo"]> | undefined,
   ) {
-    const before = await this.open(device);
-    const result = await change(before);
+    const stage = await this.open(device);
+    const result = await change(stage);
     if (!result?.ok) return;
-    const after = sentencesIn(result.stage);
-    for (const sentence of sentencesIn(before))
-      if (!after.has(sentence)) this.kept.delete(sentence);
-    for (const sentence of after) if (!sentencesIn(before).has(sentence)) this.kept.add(sentence);
+    const [before, after] = [sentencesIn(stage), sentencesIn(result.stage)];
+    for (const [sentence, places] of before)
+      if ((after.get(sentence) ?? 0) < places) this.kept.delete(sentence);
+    for (const sentence of after.keys()) if (!before.has(sentence)) this.kept.add(sentence);
   }
 
   private command(device: Device, make: (stage: StagePayload) => StageCommand) {
