@@ -118,6 +118,17 @@ test("a change is saved under its own sheet while another is shown", async () =>
   ).toBeUndefined();
 });
 
+test("a deleted sheet comes back with its presentation", async () => {
+  const { device, stage } = await presenter();
+  const { serialized } = (await succeeds(addScene(device))).stage;
+  await succeeds(device.actions.createSheet("第二页"));
+  await succeeds(device.actions.deleteSheet(stage.sheetId));
+  await succeeds(device.actions.undo());
+  await succeeds(device.actions.selectSheet(stage.sheetId));
+  expect((await open(device)).serialized).toBe(serialized);
+  expect(await savedText(device, stage)).toBe(serialized);
+});
+
 test("imported and picked pictures are stored, exported, and stay through edits of the map", async () => {
   const { device, stage } = await presenter();
   expect((await importDeck(device))?.routes?.[1]?.name).toBe("路演");
