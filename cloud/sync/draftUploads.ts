@@ -9,6 +9,7 @@ import {
   readStageSerializedUpdatedAtMs,
   type StageDraftRecord,
 } from "@velmora/storage";
+import { CloudSyncError } from "../service/errors";
 import {
   type CloudStageDraftSaveResult,
   findCloudStageDraft,
@@ -19,15 +20,17 @@ import { uploadImages } from "./imageTransfer";
 import { findById, recordOf } from "./localCopy";
 import { mayPass, requestPassNow } from "./signIn";
 
-/** Joins the device's draft with another one. Undefined when the engine cannot read them. */
+/** Joins the device's draft with another one. Null when one of them holds no presentation. */
 export async function joinWithDraft(
   core: Core,
   { documentId, sheetId, serialized }: StageDraftRecord,
   otherSerialized: string,
-): Promise<JoinedStage | undefined> {
+): Promise<JoinedStage | null> {
   if (serialized === otherSerialized) return { serialized, isAhead: false, hasNews: false };
   const request = { documentId, sheetId, serialized, otherSerialized };
-  return (await core.requestEngine("joinStages", request)).extras?.joinedStage;
+  const { extras, message } = await core.requestEngine("joinStages", request);
+  if (!extras) throw new Error(message);
+  return extras.joinedStage;
 }
 
 export function mayUploadDrafts(
@@ -114,14 +117,17 @@ export async function sendDrafts(core: Core, account: CloudAccount, documentId: 
   let refusal = "";
   try {
     for (const draft of await exportAllSavedStagesAsync([documentId])) {
-      const isUntouched =
-        readStageSerializedUpdatedAtMs(draft.serialized) === Date.parse(NEVER_EDITED);
-      const result = isUntouched ? undefined : await sendDraft(core, account, draft);
+      const time = readStageSerializedUpdatedAtMs(draft.serialized);
+      // The cloud takes none without a time, and needs none that every device can build.
+      if (time === 0) continue;
+      const isBuilt = time === Date.parse(NEVER_EDITED);
+      const result = isBuilt ? undefined : await sendDraft(core, account, draft);
       if (!result || result.synced) taken.push(draft);
       else refusal ||= result.message;
     }
   } catch (error) {
-    if (mayPass(error)) settledDrafts.delete(documentId);
+    // Only the service's refusal is final.
+    if (!(error instanceof CloudSyncError) || mayPass(error)) settledDrafts.delete(documentId);
     throw error;
   }
   if (settledDrafts.has(documentId)) settledDrafts.set(documentId, refusal);

@@ -25,7 +25,6 @@ import { readOutline } from "./import/outline";
 import { readDeck } from "./import/pptx";
 import { joinDrafts } from "./joining";
 import { projectPublication } from "./publication";
-import { reject } from "./reject";
 import { StageSession } from "./StageSession";
 import { type Departures, readSource, type StageSource } from "./source";
 
@@ -93,10 +92,11 @@ export const stageActions = {
       const sheet = sheetId ? sheets.find(({ id }) => id === sheetId) : sheets[0];
       const source = sheet && sourceIn(library, documentId, sheet.id);
       const read = (text: string) => {
-        const draft = readDraft(text) ?? reject("演说草稿无法读取。");
-        return source ? followMap(reviveGists(draft, source), source) : draft;
+        const draft = readDraft(text);
+        return draft && source ? followMap(reviveGists(draft, source), source) : draft;
       };
       const [mine, theirs] = [read(serialized), read(otherSerialized)];
+      if (!mine || !theirs) return { extras: { joinedStage: null } };
       const { draft, ...joined } = joinDrafts(mine, theirs);
       // The host knows an untouched draft by its text.
       const texts = new Map([

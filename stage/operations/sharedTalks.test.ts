@@ -1,5 +1,6 @@
 import type { StagePayload } from "@velmora/format";
 import { expect, test } from "vitest";
+import { backUp, restore } from "@/tests/support/backups";
 import { eventually, liveDevice, runPass, sharedMap } from "@/tests/support/cloudDevices";
 import { serviceForTest } from "@/tests/support/cloudService";
 import { type Device, succeeds } from "@/tests/support/device";
@@ -72,6 +73,20 @@ test("two talks written apart stand side by side, each author is told once, and 
     for (const device of devices) await runPass(device);
   }
   for (const device of devices) expect((await present(device)).routes).toHaveLength(2);
+});
+
+test("a backup's talk that was written apart comes beside the device's own", async () => {
+  const { phone, tablet } = await sharedMap();
+  for (const device of [phone, tablet]) connect(device, false);
+  await noteOnFirstScene(phone, "备份里的");
+  const { text } = await backUp(phone);
+  await noteOnFirstScene(tablet, "平板上的");
+  expect((await restore(tablet, text)).message).toContain("两个版本已并列为演说路线");
+  expect(notesIn(await present(tablet)).map(([, notes]) => notes)).toEqual([
+    "平板上的",
+    "备份里的",
+  ]);
+  expect((await restore(tablet, text)).message).toContain("跳过 1 份较旧演说稿");
 });
 
 test("a sheet keeps its talk when the sheets before it are deleted", async () => {

@@ -71,10 +71,13 @@ export interface StageEngineActions {
   buildStage: Staged<Omit<OpenStageOptions, "forceRecreate" | "entering">>;
   /** Handing back the draft from before the last change takes that change back without a trace. */
   openOrCreateStage: Staged<OpenStageOptions & { serialized?: string; documentId?: string }>;
-  /** Joins the device's draft with another one, which may have been written without sight of it. */
+  /**
+   * Joins the device's draft with another one, which may have been written without sight of it. Null
+   * when one of them holds no presentation.
+   */
   joinStages: {
     payload: { documentId: string; sheetId?: string; serialized: string; otherSerialized: string };
-    extras: { joinedStage: JoinedStage };
+    extras: { joinedStage: JoinedStage | null };
   };
   applyStageCommand: Staged<{ command: StageCommand }>;
   stageUndo: Staged<Record<string, never>>;
