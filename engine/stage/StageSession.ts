@@ -57,19 +57,17 @@ export class StageSession {
         ? this.show(latest, source)
         : { ...this.build(source, themeId), syncNotice: UNREADABLE_DRAFT };
     }
-    if (entering && source.root && !isWritten(draft)) {
-      const { id, updatedAt, edits, themeId: lastThemeId } = draft;
-      const rebuilt = followMap(
-        { ...buildDraft(source, lastThemeId), id, updatedAt, edits },
-        source,
-      );
-      if (contentOf(rebuilt.scenes) !== contentOf(followMap(draft, source).scenes))
-        return this.show(startHistory(source.documentId, rebuilt), source);
-    }
     // Every edit of the map opens the saved draft again, which must not cost the history.
     const same = held.find(
       ({ present }) => present.id === draft.id && present.updatedAt === draft.updatedAt,
     );
+    if (entering && source.root && !isWritten(draft)) {
+      const { id, updatedAt, edits } = draft;
+      const built = { ...buildDraft(source, draft.themeId), id, updatedAt, edits };
+      const present = followMap(built, source);
+      if (contentOf(present.scenes) !== contentOf(followMap(draft, source).scenes))
+        return this.show({ ...(same ?? startHistory(source.documentId, present)), present }, source);
+    }
     if (same) return this.show(same, source);
     const stored = reviveGists({ ...draft, sourceSheetId: source.sheetId }, source);
     return this.show(startHistory(source.documentId, stored), source);

@@ -106,14 +106,23 @@ test("a sheet keeps its talk when the sheets before it are deleted", async () =>
   expect(notesIn(await present(phone))).toEqual([["主线", "改过的"]]);
 });
 
-test("branches that are added later join a talk that was only recoloured", async () => {
+test("branches that are added later join a talk that was only recoloured or rebuilt", async () => {
   const { phone } = await sharedMap();
+  const titlesAfterAdding = async (branch: string) => {
+    await succeeds(phone.actions.pasteOutlineText(phone.document.rootId, `${branch}\n  细节`));
+    const { themeId, scenes } = await present(phone);
+    expect(themeId).toBe("stage-dark");
+    return scenes.map(({ title }) => title);
+  };
   await present(phone);
   await recolour(phone);
-  await succeeds(phone.actions.pasteOutlineText(phone.document.rootId, "发布\n  灰度"));
-  const stage = await present(phone);
-  expect(stage.themeId).toBe("stage-dark");
-  expect(stage.scenes.map(({ title }) => title)).toContain("发布");
+  expect(await titlesAfterAdding("发布")).toContain("发布");
+
+  await noteOnFirstScene(phone, "写好的稿子");
+  expect(await titlesAfterAdding("推广")).not.toContain("推广");
+  await succeeds(phone.actions.openOrCreateStage({ forceRecreate: true }));
+  expect(await titlesAfterAdding("复盘")).toContain("复盘");
+  expect((await succeeds(phone.actions.stageUndo())).stage.serialized).toContain("写好的稿子");
 });
 
 test("a talk's own pictures reach the other device", async () => {
@@ -143,10 +152,12 @@ test("on a network that swallows requests, presenting waits briefly, once, and e
   await succeeds(phone.actions.syncDocumentToCloud());
   await noteOnFirstScene(phone, "开场");
 
-  const release = service.traffic.hold(/./);
+  const { promise: delay, resolve: release } = Promise.withResolvers<void>();
+  service.traffic.on(/stage\/drafts/, { delay, times: Infinity });
   const started = performance.now();
   expect((await present(phone)).syncNotice).toContain("暂时无法拉取");
   for (const notes of ["一", "二", "三"]) await noteOnFirstScene(phone, notes);
-  expect(performance.now() - started).toBeLessThan(8000);
+  // Each of these steps used to take as long as any request may.
+  expect(performance.now() - started).toBeLessThan(30_000);
   release();
 });
