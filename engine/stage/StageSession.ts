@@ -66,7 +66,10 @@ export class StageSession {
       const built = { ...buildDraft(source, draft.themeId), id, updatedAt, edits };
       const present = followMap(built, source);
       if (contentOf(present.scenes) !== contentOf(followMap(draft, source).scenes))
-        return this.show({ ...(same ?? startHistory(source.documentId, present)), present }, source);
+        return this.show(
+          { ...(same ?? startHistory(source.documentId, present)), present },
+          source,
+        );
     }
     if (same) return this.show(same, source);
     const stored = reviveGists({ ...draft, sourceSheetId: source.sheetId }, source);
