@@ -79,6 +79,7 @@ export class AppRuntimeState implements CoreState {
     syncTroubles: new Map(),
     autoPullSkipMemo: new Map(),
     uploadedAssetMemo: new Map(),
+    settledDrafts: new Map(),
     signingOut: false,
     shelfSnapshot: EMPTY_JOR_LIBRARY_SHELF,
     shelfDirty: false,

@@ -146,14 +146,3 @@ test("a refusal reaches the caller and leaves the map saved and free for the nex
   });
   expect(device.model).toMatchObject({ busy: false, saveState: "saved" });
 });
-
-test("deleting a sheet takes its presentation draft along, and no other", async () => {
-  const { device, sheet, spareSheet } = await setScene();
-  const { saveStageAsync, loadSavedStageAsync } = device.modules.storage;
-  const { id } = device.document;
-  for (const sheetId of [sheet, spareSheet]) await saveStageAsync(id, "{}", sheetId);
-
-  await succeeds(device.actions.deleteSheet(spareSheet));
-  expect(await loadSavedStageAsync(id, spareSheet)).toBeNull();
-  expect(await loadSavedStageAsync(id, sheet)).not.toBeNull();
-});

@@ -1,5 +1,4 @@
 import { type Core, type SheetActions, withoutReply } from "@velmora/model";
-import { clearSavedStageAsync } from "@velmora/storage";
 import { ifGiven } from "./payload";
 
 export function createSheetOperations(core: Core): SheetActions {
@@ -8,14 +7,8 @@ export function createSheetOperations(core: Core): SheetActions {
     selectSheet: (sheetId) => runAction("selectSheet", { sheetId }),
     createSheet: (title) => runAction("createSheet", ifGiven({ title })),
     renameSheet: (sheetId, title) => runAction("renameSheet", { sheetId, title }),
-    async deleteSheet(sheetId) {
-      const documentId = core.latestModel.document?.id;
-      const result = await runAction("deleteSheet", { sheetId });
-      if (result.ok && documentId) {
-        await clearSavedStageAsync(documentId, sheetId).catch(() => undefined);
-      }
-      return result;
-    },
+    // Its presentation stays on the device, since an undo brings the sheet back.
+    deleteSheet: (sheetId) => runAction("deleteSheet", { sheetId }),
     setSheetLayout: (direction, sheetId) =>
       runAction("setSheetLayout", { direction, ...ifGiven({ sheetId }) }),
     setSheetStructure: (spec, sheetId) =>

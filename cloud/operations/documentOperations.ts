@@ -45,7 +45,7 @@ import { pushDocumentToCloud } from "../sync/push";
 import { retryFailedDocuments } from "../sync/returns";
 import { commitLibraryShelf } from "../sync/shelf";
 import { handleCloudError, requestPassNow } from "../sync/signIn";
-import { clearDrafts, handOverDrafts, uploadCurrentDraft } from "../sync/stageDrafts";
+import { clearDrafts, handOverDrafts, uploadDrafts } from "../sync/stageDrafts";
 import { copyDocument } from "./copyDocument";
 import { withAccount } from "./withAccount";
 
@@ -174,7 +174,7 @@ async function syncDocument(core: Core, account: CloudAccount, id: string | unde
   if (!id) return failure("请先选择要同步的文档。");
   const push = await pushDocumentToCloud(core, account, id, { interactive: true });
   if (!push.ok) return failure(push.message);
-  const note = await uploadCurrentDraft(core, account, id);
+  const note = await uploadDrafts(core, account, id);
   await refreshShownDocument(core);
   return { ok: true, message: push.message + note };
 }

@@ -43,6 +43,7 @@ function switchAccount(
   sync.catalogLoaded = false;
   forgetFailures(core);
   sync.autoPullSkipMemo.clear();
+  sync.settledDrafts.clear();
   sync.shelfDirty = false;
   sync.queuedShelfPullAccount = null;
   sync.syncController?.resetAuthPause();

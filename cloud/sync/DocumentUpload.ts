@@ -151,6 +151,7 @@ export class DocumentUpload {
     const { core, account, id } = this;
     // Before the request: a creation whose answer is lost reads as "exists" the next time.
     forgetUploadedImages(core, account, id);
+    core.sync.settledDrafts.delete(id);
     const answer = await ensureCloudDocumentCreated(account, id, title);
     await changeAutoSyncMeta(core, (meta) => setCreatedInCloud(meta, account, id, true));
     if (!this.interactive) await this.followIntoTrash();

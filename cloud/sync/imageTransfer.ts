@@ -16,6 +16,10 @@ export function forgetUploadedImages(
   sync.uploadedAssetMemo.delete(memoKey(account, documentId));
 }
 
+export function sentImages({ sync }: CoreState, account: CloudAccount, documentId: string) {
+  return sync.uploadedAssetMemo.get(memoKey(account, documentId)) ?? new Set<string>();
+}
+
 /** Sends those of the images that the device has and has not sent yet, so many at a time. */
 export async function uploadImages(
   { sync }: CoreState,

@@ -18,6 +18,7 @@ import { isTrashedOrPendingTrash } from "./accountBinding";
 import { patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { adoptCatalog, noteCatalogRequest, refreshCatalog } from "./catalog";
 import { publishCloudState } from "./cloudState";
+import { documentsWithUnsentDrafts, sendDrafts } from "./draftUploads";
 import { boundMarkOf, findById, hasUnsentEdits, pendingSaveEnded, recordOf } from "./localCopy";
 import { scopedIds } from "./metadata";
 import { sendOwedTrash } from "./owedTrash";
@@ -40,7 +41,7 @@ class PassEnded extends Error {
   }
 }
 
-/** One round of automatic sync: owed trash, the catalogue, uploads, pulls, the catalogue again. */
+/** One round of automatic sync: owed trash, the catalogue, uploads, presentations, pulls, the catalogue again. */
 class SyncPass {
   private readonly core: Core;
   private readonly account: CloudAccount;
@@ -68,6 +69,7 @@ class SyncPass {
       await pullCloudShelf(core, account);
 
     await this.uploadAll();
+    await this.sendAllDrafts();
     if (refreshes || REASONS_TO_PULL_DOCUMENTS.includes(reason)) await this.pullAll();
     if (this.transferred) await this.rereadCatalog();
     return this.result;
@@ -166,6 +168,13 @@ class SyncPass {
     if (outcome !== "synced") return;
     this.transferred = true;
     this.pushedIds.add(id);
+  }
+
+  private async sendAllDrafts(): Promise<void> {
+    for (const id of await documentsWithUnsentDrafts(this.core, this.account)) {
+      this.checkSignIn();
+      await sendDrafts(this.core, this.account, id).catch((error) => this.tolerate(error));
+    }
   }
 
   private async pullAll(): Promise<void> {

@@ -22,6 +22,7 @@ import {
   sheetOfStageDraft,
 } from "@velmora/storage";
 import * as v from "valibot";
+import { joinWithDraft, noteDraftSaved } from "@/cloud/sync/draftUploads";
 import { commitLibraryShelf } from "@/cloud/sync/shelf";
 import type { Tally } from "./tally";
 
@@ -60,17 +61,23 @@ export async function restoreAssetsList(list: unknown, tally: Tally): Promise<vo
 const timeOf = ({ serialized, updatedAt }: StageDraftRecord) =>
   readStageSerializedUpdatedAtMs(serialized, updatedAt);
 
-export async function restoreStageDraftIfNewer(draft: StageDraftRecord, tally: Tally) {
+export async function restoreStageDraft(core: Core, draft: StageDraftRecord, tally: Tally) {
+  const { documentId, serialized } = draft;
   // The web edition names no sheet. Kept without one, its draft would lie hidden under the sheet's own.
   const sheetId = sheetOfStageDraft(draft);
   try {
-    const saved = await readSavedStageAsync(draft.documentId, sheetId);
-    if (saved && timeOf(draft) <= timeOf(saved)) {
+    const saved = await readSavedStageAsync(documentId, sheetId);
+    const joined = saved && (await joinWithDraft(core, saved, serialized));
+    const isOlder = joined
+      ? joined.serialized === saved.serialized
+      : saved && timeOf(draft) <= timeOf(saved);
+    if (isOlder) {
       tally.olderDrafts++;
       return;
     }
-    await saveStageAsync(draft.documentId, draft.serialized, sheetId);
-    tally.restoredDrafts++;
+    await saveStageAsync(documentId, joined?.serialized ?? serialized, sheetId);
+    noteDraftSaved(core, documentId);
+    tally[joined?.hasNews ? "joinedDrafts" : "restoredDrafts"]++;
   } catch {
     tally.failedDrafts++;
   }

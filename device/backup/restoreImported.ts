@@ -21,7 +21,7 @@ import {
   restoreAssetsList,
   restoreMethods,
   restoreShelf,
-  restoreStageDraftIfNewer,
+  restoreStageDraft,
 } from "./belongings";
 import { WEB_RECORD_NAMES } from "./formats";
 import { markLocalOnlyIds, mayStillArrive } from "./localOnly";
@@ -134,7 +134,7 @@ async function restoreNamedTexts(core: Core, records: unknown, tally: Tally) {
   for (const [name, serialized] of texts) {
     const documentId = name.startsWith(stagePrefix) && name.slice(stagePrefix.length);
     if (documentId && serialized.includes('"tessun-stage"')) {
-      await restoreStageDraftIfNewer({ documentId, serialized, updatedAt: 0 }, tally);
+      await restoreStageDraft(core, { documentId, serialized, updatedAt: 0 }, tally);
     }
   }
   restoreShelf(core, parseJson(texts.get(shelf)));
@@ -153,7 +153,7 @@ export async function restoreWebBackup(core: Core, backup: Record<string, unknow
   const { restoredDocuments: restored, olderDocuments: kept } = tally;
   if (restored > 0) {
     const remark = localOnlyRemark(
-      phrasesOf(tally, ["olderDocuments", "olderDrafts", ...SHORTFALLS]),
+      phrasesOf(tally, ["joinedDrafts", "olderDocuments", "olderDrafts", ...SHORTFALLS]),
     );
     return { ok: true, message: `已从网页端备份恢复 ${restored} 份脑图${remark}` };
   }

@@ -14,12 +14,7 @@ import { type Core, failure, MAX_LOCAL_DOCUMENTS, type Outcome } from "@velmora/
 import { updateAppPreferences } from "@velmora/storage";
 import * as v from "valibot";
 import { isInLocalTrash } from "@/cloud/sync/metadata";
-import {
-  restoreAssetsList,
-  restoreMethods,
-  restoreShelf,
-  restoreStageDraftIfNewer,
-} from "./belongings";
+import { restoreAssetsList, restoreMethods, restoreShelf, restoreStageDraft } from "./belongings";
 import { markLocalOnlyIds, mayStillArrive, type Unmark } from "./localOnly";
 import { type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";
 import { distrustSyncMarks, laterThanMark } from "./syncMarks";
@@ -132,12 +127,13 @@ export async function restoreMobileBackup(core: Core, backup: Record<string, unk
   await restorePreferences(backup.preferences, documentIds);
   restoreShelf(core, backup.libraryShelf);
   for (const draft of readEach(DraftSchema, backup.stageDrafts)) {
-    if (documentIds.has(draft.documentId)) await restoreStageDraftIfNewer(draft, tally);
+    if (documentIds.has(draft.documentId)) await restoreStageDraft(core, draft, tally);
   }
 
   const phrases = phrasesOf(tally, [
     "restoredAssets",
     "restoredDrafts",
+    "joinedDrafts",
     "olderDocuments",
     "documentsOverCapacity",
     "olderDrafts",

@@ -10,6 +10,7 @@ export function emptyTally() {
     restoredAssets: 0,
     failedAssets: 0,
     restoredDrafts: 0,
+    joinedDrafts: 0,
     olderDrafts: 0,
     failedDrafts: 0,
   };
@@ -20,6 +21,7 @@ export type Tally = ReturnType<typeof emptyTally>;
 const PHRASES = {
   restoredAssets: (n) => `恢复 ${n} 个图片素材`,
   restoredDrafts: (n) => `恢复 ${n} 份演说稿`,
+  joinedDrafts: (n) => `${n} 份演说稿与本机的不同，两个版本已并列为演说路线`,
   olderDocuments: (n) => `跳过 ${n} 份较旧脑图（保留本机较新版本）`,
   documentsOverCapacity: (n) => `${n} 份超出 120 上限未导入（既有文档未受影响）`,
   trashedDocuments: (n) => `${n} 份脑图在回收站中，可从那里恢复`,

@@ -99,3 +99,21 @@ export function readDepartedPrivateIds(replica: Replica, sheet: Sheet): Set<stri
   }
   return new Set([...ids].filter((id) => !sheet.topics.has(id)));
 }
+
+/** Pasting a cut branch gives it new ids. For each id that the sheet does not show, the one in its place. */
+export function readSuccessors(replica: Replica, { topics }: Sheet): Map<string, string> {
+  const successors = new Map<string, string>();
+  const queue = [...replica.children(META)];
+  for (const key of queue) {
+    for (const child of replica.children(key)) queue.push(child);
+    const fields = replica.fields(key);
+    const formerIds = formerIdsOf(fields);
+    if (formerIds.length === 0) continue;
+    // An undo can bring back any of them. The latest counts.
+    const ids = [textOf(fields.id), ...formerIds.reverse()];
+    const shown = ids.find((id) => topics.has(id));
+    for (const id of ids)
+      if (shown && !topics.has(id) && !successors.has(id)) successors.set(id, shown);
+  }
+  return successors;
+}

@@ -1,25 +1,18 @@
 import { normalizeStageThemeId, type StagePayload } from "@velmora/format";
+import { randomHex } from "../documents/ids";
+import { isWritten } from "./authorship";
 import { buildDraft } from "./build/talk";
 import { type Draft, readDraft } from "./draft";
 import { reviveGists } from "./earlierGists";
+import type { Edit } from "./edits";
 import { followMap } from "./follow";
 import { record, redo, type StageHistory, startHistory, undo } from "./history";
 import { reject } from "./reject";
+import { contentOf } from "./scenes";
 import type { StageSource } from "./source";
 import { viewStage } from "./view";
 
 const UNREADABLE_DRAFT = "原有的演说草稿无法读取，已按当前脑图重新生成。";
-
-/** What a talk shows and says, whatever ids its scenes and blocks were given. */
-function contentOf({ scenes }: Draft): string {
-  return JSON.stringify(
-    scenes.map(({ layout, speakerNotes, blocks }) => [
-      layout,
-      speakerNotes,
-      blocks.map(({ nodeId, text, assetId }) => [nodeId, text, assetId]),
-    ]),
-  );
-}
 
 /** Reads a sheet as it is now. It throws when the document or the sheet is gone. */
 type SourceReader = (documentId: string, sheetId: string) => StageSource;
@@ -29,6 +22,9 @@ export class StageSession {
   private current: StageHistory | undefined;
   /** The state before the last change, to which the host returns when it cannot store that change. */
   private previous: StageHistory | undefined;
+  /** Names this engine in the drafts. Another run has another name, so no two edits are ever called the same. */
+  private readonly name = randomHex(5);
+  private editCount = 0;
 
   constructor(private readonly readSource: SourceReader) {}
 
@@ -61,15 +57,20 @@ export class StageSession {
         ? this.show(latest, source)
         : { ...this.build(source, themeId), syncNotice: UNREADABLE_DRAFT };
     }
-    if (entering && source.root) {
-      const rebuilt = followMap({ ...buildDraft(source, draft.themeId), id: draft.id }, source);
-      if (contentOf(rebuilt) !== contentOf(followMap(draft, source)))
-        return this.show(startHistory(source.documentId, rebuilt), source);
-    }
     // Every edit of the map opens the saved draft again, which must not cost the history.
     const same = held.find(
       ({ present }) => present.id === draft.id && present.updatedAt === draft.updatedAt,
     );
+    if (entering && source.root && !isWritten(draft)) {
+      const { id, updatedAt, edits } = draft;
+      const built = { ...buildDraft(source, draft.themeId), id, updatedAt, edits };
+      const present = followMap(built, source);
+      if (contentOf(present.scenes) !== contentOf(followMap(draft, source).scenes))
+        return this.show(
+          { ...(same ?? startHistory(source.documentId, present)), present },
+          source,
+        );
+    }
     if (same) return this.show(same, source);
     const stored = reviveGists({ ...draft, sourceSheetId: source.sheetId }, source);
     return this.show(startHistory(source.documentId, stored), source);
@@ -77,17 +78,17 @@ export class StageSession {
 
   change(edit: (draft: Draft, source: StageSource) => Draft): StagePayload {
     const { history, source } = this.followed();
-    return this.advance(record(history, edit(history.present, source)), source);
+    return this.advance(record(history, edit(history.present, source), this.nextEdit()), source);
   }
 
   undo(): StagePayload {
     const { history, source } = this.followed();
-    return this.advance(undo(history) ?? reject("没有可撤销的演说步骤。"), source);
+    return this.advance(undo(history, this.nextEdit()) ?? reject("没有可撤销的演说步骤。"), source);
   }
 
   redo(): StagePayload {
     const { history, source } = this.followed();
-    return this.advance(redo(history) ?? reject("没有可重做的演说步骤。"), source);
+    return this.advance(redo(history, this.nextEdit()) ?? reject("没有可重做的演说步骤。"), source);
   }
 
   /** The presentation as the map allows it at this moment. */
@@ -98,6 +99,10 @@ export class StageSession {
       view: viewStage(history.present, source),
       payload: () => this.show(history, source),
     };
+  }
+
+  private nextEdit(): Edit {
+    return { by: this.name, number: ++this.editCount };
   }
 
   private followed() {

@@ -6,26 +6,36 @@ import {
   type StagePayload,
 } from "@velmora/format";
 import * as v from "valibot";
-import { flag, optionalText } from "../documents/actions/payloads";
+import { flag, id, optionalText } from "../documents/actions/payloads";
 import type { Sheet } from "../documents/content";
+import type { Replica } from "../documents/crdt/Replica";
 import { randomHex } from "../documents/ids";
 import type { Library } from "../documents/Library";
-import { readDepartedPrivateIds } from "../documents/privacy";
+import { readDepartedPrivateIds, readSuccessors } from "../documents/privacy";
 import { refuse } from "../documents/refuse";
 import { showDocument } from "../documents/views";
 import { reading } from "../handler";
 import { applyCommand } from "./commands";
+import { readDraft } from "./draft";
+import { reviveGists } from "./earlierGists";
 import { exportStage } from "./export";
+import { followMap } from "./follow";
 import { adoptStoryline } from "./import/adopt";
 import { readOutline } from "./import/outline";
 import { readDeck } from "./import/pptx";
+import { joinDrafts } from "./joining";
 import { projectPublication } from "./publication";
 import { StageSession } from "./StageSession";
-import { readSource, type StageSource } from "./source";
+import { type Departures, readSource, type StageSource } from "./source";
 
 const sessions = new WeakMap<Library, StageSession>();
 /** Every change of a document gives it new sheets. */
-const departedPrivateIds = new WeakMap<Sheet, ReadonlySet<string>>();
+const departures = new WeakMap<Sheet, Departures>();
+
+const departuresFrom = (sheet: Sheet, replica: Replica): Departures => ({
+  privateIds: readDepartedPrivateIds(replica, sheet),
+  successors: readSuccessors(replica, sheet),
+});
 
 /** A sheet as it is now: by default the open document's, and the one that is shown. */
 export function sourceIn(
@@ -37,10 +47,9 @@ export function sourceIn(
   const sheet =
     content.sheets.find(({ id }) => id === sheetId) ??
     refuse("SHEET_NOT_FOUND", "演说所属的图页已不存在。");
-  const departedIds =
-    departedPrivateIds.get(sheet) ?? readDepartedPrivateIds(library.replica(documentId), sheet);
-  departedPrivateIds.set(sheet, departedIds);
-  return readSource(showDocument(documentId, content, sheet), departedIds);
+  const departed = departures.get(sheet) ?? departuresFrom(sheet, library.replica(documentId));
+  departures.set(sheet, departed);
+  return readSource(showDocument(documentId, content, sheet), departed);
 }
 
 export function sessionOf(library: Library): StageSession {
@@ -73,6 +82,30 @@ export const stageActions = {
     },
     (library, { documentId, sheetId, ...options }) =>
       staged(sessionOf(library).open(sourceIn(library, documentId, sheetId), options)),
+  ),
+
+  joinStages: reading(
+    { documentId: id, sheetId: optionalText, serialized: v.string(), otherSerialized: v.string() },
+    (library, { documentId, sheetId, serialized, otherSerialized }) => {
+      // The map may have left the device before its drafts.
+      const sheets = library.find(documentId) ? library.content(documentId).sheets : [];
+      const sheet = sheetId ? sheets.find(({ id }) => id === sheetId) : sheets[0];
+      const source = sheet && sourceIn(library, documentId, sheet.id);
+      const read = (text: string) => {
+        const draft = readDraft(text);
+        return draft && source ? followMap(reviveGists(draft, source), source) : draft;
+      };
+      const [mine, theirs] = [read(serialized), read(otherSerialized)];
+      if (!mine || !theirs) return { extras: { joinedStage: null } };
+      const { draft, ...joined } = joinDrafts(mine, theirs);
+      // The host knows an untouched draft by its text.
+      const texts = new Map([
+        [mine, serialized],
+        [theirs, otherSerialized],
+      ]);
+      const joinedStage = { ...joined, serialized: texts.get(draft) ?? JSON.stringify(draft) };
+      return { extras: { joinedStage } };
+    },
   ),
 
   applyStageCommand: reading(

@@ -16,6 +16,7 @@ import {
 } from "@velmora/format";
 import * as v from "valibot";
 import { refuse } from "../documents/refuse";
+import { EditsSchema, earlierEdits } from "./edits";
 
 // The presentation as it is stored: see docs/format.md. Drafts also come from the cloud and from
 // backups, so a wrong value counts as absent and a wrong entry is skipped.
@@ -115,7 +116,7 @@ export const AssetSchema = v.object({
   cached: v.fallback(v.boolean(), true),
 });
 
-const DraftSchema = v.object({
+const StoredDraftSchema = v.object({
   format: v.literal(DRAFT_FORMAT),
   version: v.fallback(v.number(), DRAFT_VERSION),
   id: NonEmptyText,
@@ -144,7 +145,15 @@ const DraftSchema = v.object({
   activeRouteId: Text,
   scenes: listOf(SceneSchema),
   assets: listOf(AssetSchema),
+  edits: orAbsent(EditsSchema),
+  /** By the present id of a topic that was cut and pasted, the one before. An undo brings that back. */
+  formerIds: orAbsent(v.record(v.string(), v.string())),
 });
+
+const DraftSchema = v.pipe(
+  StoredDraftSchema,
+  v.transform((draft) => ({ ...draft, edits: draft.edits ?? earlierEdits(draft) })),
+);
 
 export type Draft = v.InferOutput<typeof DraftSchema>;
 export type DraftRoute = v.InferOutput<typeof RouteSchema>;

@@ -1,3 +1,4 @@
+import { ownValue } from "@velmora/format";
 import { titleInOneLine } from "@velmora/markdown";
 import { followsText, sourceTextOf, topicOf } from "./blocks";
 import type { Draft, DraftBlock, DraftScene } from "./draft";
@@ -52,6 +53,46 @@ function followChapter({ chapter, chapterNodeId }: DraftScene, source: StageSour
   return titleInOneLine(source.topics.get(chapterNodeId)?.title ?? "");
 }
 
+type CurrentId = <Id extends string | null | undefined>(id: Id) => Id | string;
+
+/**
+ * A branch that was cut and pasted has new ids, until that is undone. But what is secret under an id
+ * that it had before stays so. Adds to `formerIds` what it needs to find the way back.
+ */
+function idFinder(
+  { topics, privateIds, successors }: StageSource,
+  formerIds: Record<string, string>,
+): CurrentId {
+  return (id) => {
+    if (!id) return id;
+    const line: string[] = [id];
+    for (let at = ownValue(formerIds, id); at && !line.includes(at); at = ownValue(formerIds, at))
+      line.push(at);
+    const secret = line.find((each) => privateIds.has(each));
+    if (secret || topics.has(id)) return secret ?? id;
+    const successor = successors.get(id);
+    if (!successor) return line.find((former) => topics.has(former)) ?? id;
+    formerIds[successor] = id;
+    return successor;
+  };
+}
+
+function followMoves(scene: DraftScene, currentId: CurrentId): DraftScene {
+  const followBinding = (block: DraftBlock) => ({
+    ...block,
+    nodeId: currentId(block.nodeId),
+    originNodeId: currentId(block.originNodeId),
+  });
+  return {
+    ...scene,
+    blocks: scene.blocks.map(followBinding),
+    withheldBlocks: scene.withheldBlocks.map(followBinding),
+    quotes: scene.quotes.map((quote) => ({ ...quote, nodeId: currentId(quote.nodeId) })),
+    focusNodeId: currentId(scene.focusNodeId),
+    chapterNodeId: currentId(scene.chapterNodeId),
+  };
+}
+
 function followScene(stored: DraftScene, source: StageSource): DraftScene {
   const scene = followPrivacy(stored, source);
   const focusId = scene.focusNodeId ?? "";
@@ -66,5 +107,10 @@ function followScene(stored: DraftScene, source: StageSource): DraftScene {
 
 /** Brings the draft up to date with the map: texts, pictures, and what has turned private. */
 export function followMap(draft: Draft, source: StageSource): Draft {
-  return { ...draft, scenes: draft.scenes.map((scene) => followScene(scene, source)) };
+  if (source.successors.size === 0 && !draft.formerIds)
+    return { ...draft, scenes: draft.scenes.map((scene) => followScene(scene, source)) };
+  const formerIds = { ...draft.formerIds };
+  const currentId = idFinder(source, formerIds);
+  const scenes = draft.scenes.map((scene) => followScene(followMoves(scene, currentId), source));
+  return { ...draft, formerIds, scenes };
 }

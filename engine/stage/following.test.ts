@@ -106,6 +106,30 @@ test("a block whose topic is gone stays with its author until it is detached or 
   expect(firstPoint(talk)?.text).toBe("服务");
 });
 
+test("an edited talk follows a branch that is cut and pasted, and back when that is undone", async () => {
+  const talk = await planStage();
+  const { engine } = talk;
+  await talk.mark("草图", "public", "提醒老板");
+  await talk.apply({ type: "block.setText", ...talk.at("设计", "评审"), text: "一起看" });
+  const lines = talk.lines();
+  const notes = talk.scene("设计").speakerNotes;
+  const expectWhole = async () => {
+    await talk.apply({ type: "scene.setLayout", ...talk.at("设计"), layout: "thesis" });
+    expect(talk.lines(playableStage(talk.stage).scenes)).toEqual(lines);
+    expect(talk.scene("设计").speakerNotes).toBe(notes);
+  };
+
+  const { subtree } = await engine.ask("cutSubtree", { nodeId: engine.idOf("设计") });
+  await talk.reopen();
+  expect(talk.lines(playableStage(talk.stage).scenes)).not.toEqual(lines);
+  await engine.run("pasteSubtree", { parentId: engine.idOf("开发"), subtree });
+  await expectWhole();
+  for (const _ of ["paste", "cut"]) await engine.run("undo", {});
+  await expectWhole();
+  await retitle(talk, "设计", "产品设计");
+  expect(talk.scene("产品设计").blocks).toHaveLength(4);
+});
+
 test("the scene of a deleted branch is not published, and waits in the studio", async () => {
   const talk = await planStage();
   const { id } = talk.scene("设计");

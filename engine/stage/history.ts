@@ -1,4 +1,6 @@
+import { noteEdit } from "./authorship";
 import type { Draft } from "./draft";
+import type { Edit } from "./edits";
 
 const MAX_UNDO_STEPS = 500;
 
@@ -14,37 +16,43 @@ export function startHistory(documentId: string, present: Draft): StageHistory {
   return { documentId, past: [], present, future: [] };
 }
 
-/** The newer of two drafts wins on other devices, so the time rises even when the clock does not. */
-function succeeding({ present }: StageHistory, draft: Draft): Draft {
-  const time = Math.max(Date.now(), (Date.parse(present.updatedAt) || 0) + 1);
-  return { ...draft, updatedAt: new Date(time).toISOString() };
+/**
+ * The cloud refuses an older draft, so the time rises even when the clock does not. Until somebody
+ * has written in it, a talk stays older than any that was written.
+ */
+function succeeding({ present }: StageHistory, draft: Draft, edit?: Edit): Draft {
+  const edits = edit ? noteEdit(present, draft, edit) : { ...present.edits, routes: {} };
+  const now = Object.keys(edits.known).length > 0 ? Date.now() : 0;
+  const time = Math.max(now, (Date.parse(present.updatedAt) || 0) + 1);
+  return { ...draft, edits, updatedAt: new Date(time).toISOString() };
 }
 
-export function record(history: StageHistory, draft: Draft): StageHistory {
+/** Without an `edit`, the draft was built from the map. */
+export function record(history: StageHistory, draft: Draft, edit?: Edit): StageHistory {
   const past = [...history.past, history.present].slice(-MAX_UNDO_STEPS);
-  return { ...history, past, present: succeeding(history, draft), future: [] };
+  return { ...history, past, present: succeeding(history, draft, edit), future: [] };
 }
 
-export function undo(history: StageHistory): StageHistory | undefined {
+export function undo(history: StageHistory, edit: Edit): StageHistory | undefined {
   const { past, present, future } = history;
   const earlier = past.at(-1);
   return (
     earlier && {
       ...history,
       past: past.slice(0, -1),
-      present: succeeding(history, earlier),
+      present: succeeding(history, earlier, edit),
       future: [present, ...future],
     }
   );
 }
 
-export function redo(history: StageHistory): StageHistory | undefined {
+export function redo(history: StageHistory, edit: Edit): StageHistory | undefined {
   const [later, ...future] = history.future;
   return (
     later && {
       ...history,
       past: [...history.past, history.present],
-      present: succeeding(history, later),
+      present: succeeding(history, later, edit),
       future,
     }
   );

@@ -22,6 +22,17 @@ export function createScene(blocks: DraftBlock[], fields: Partial<DraftScene> = 
   return withBlocks(scene, blocks);
 }
 
+/** What scenes show and say, whatever ids they and their blocks were given. */
+export function contentOf(scenes: readonly DraftScene[]): string {
+  return JSON.stringify(
+    scenes.map(({ layout, speakerNotes, blocks }) => [
+      layout,
+      speakerNotes,
+      blocks.map(({ nodeId, text, assetId }) => [nodeId, text, assetId]),
+    ]),
+  );
+}
+
 export const bodyOf = (scene: DraftScene) => scene.blocks.filter((block) => !isTitle(block));
 
 /** The blocks that the layout draws in its side column. */

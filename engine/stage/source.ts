@@ -23,6 +23,8 @@ export interface StageSource {
   topics: ReadonlyMap<string, Topic>;
   /** Also of the topics that were private when they left the map. */
   privateIds: ReadonlySet<string>;
+  /** By the id of a topic that was cut, the id that it has where it was pasted. */
+  successors: ReadonlyMap<string, string>;
   relations: DocumentRelation[];
 }
 
@@ -41,10 +43,16 @@ function childrenByParent(nodes: DocumentNode[]) {
   return children;
 }
 
-export function readSource(sheet: SourceSheet, departedPrivateIds: Iterable<string>): StageSource {
+/** What the sheet itself does not show: the topics that have left it, and where they are now. */
+export interface Departures {
+  privateIds: Iterable<string>;
+  successors: ReadonlyMap<string, string>;
+}
+
+export function readSource(sheet: SourceSheet, departures: Departures): StageSource {
   const children = childrenByParent(sheet.nodes);
   const topics = new Map<string, Topic>();
-  const privateIds = new Set(departedPrivateIds);
+  const privateIds = new Set(departures.privateIds);
 
   // Parents first, and without recursion: a map can be thousands of levels deep.
   const queue = sheet.nodes.filter(({ id }) => id === sheet.rootId);
@@ -77,6 +85,7 @@ export function readSource(sheet: SourceSheet, departedPrivateIds: Iterable<stri
     root: topics.get(sheet.rootId),
     topics,
     privateIds,
+    successors: departures.successors,
     relations: (sheet.relations ?? []).filter(({ from, to }) => topics.has(from) && topics.has(to)),
   };
 }

@@ -1,50 +1,30 @@
-import { ownValue, type StagePayload } from "@velmora/format";
+import type { StagePayload } from "@velmora/format";
 import type { Core } from "@velmora/model";
 import {
   readSavedStageAsync,
   readStageSerializedUpdatedAtMs,
   saveStageAsync,
 } from "@velmora/storage";
-import { fetchCloudStageDraft, saveCloudStageDraft } from "@/cloud/service/stage/drafts";
+import { classifyCloudError } from "@/cloud/service/errors";
+import { fetchCloudStageDraft } from "@/cloud/service/stage/drafts";
 import { isCloudBoundForAccount } from "@/cloud/sync/accountBinding";
-import { handleCloudError } from "@/cloud/sync/signIn";
+import { publishCloudState } from "@/cloud/sync/cloudState";
+import { joinWithDraft, noteDraftSaved } from "@/cloud/sync/draftUploads";
+import { handleCloudError, requestPassLater } from "@/cloud/sync/signIn";
 
-function boundAccount(core: Core, documentId: string) {
-  const account = core.sync.accountSession;
-  return account && isCloudBoundForAccount(core, documentId, account) ? account : undefined;
-}
+/** The presenter waits for the cloud, which may be out of reach behind a network that swallows requests. */
+const PATIENCE_MS = { withDraft: 3000, withoutDraft: 10_000 };
 
-function cloudSheet({ latestModel: { document } }: Core, documentId: string, sheetId: string) {
-  const first = document?.id === documentId ? document.sheets[0]?.id : undefined;
-  return { sheetId, isPrimarySheet: first === undefined || first === sheetId };
-}
-
-/** Answers what the user should know when the cloud did not take the draft. */
-async function uploadDraft(core: Core, { documentId, sheetId, serialized }: StagePayload) {
-  const account = boundAccount(core, documentId);
-  if (!account || ownValue(core.sync.syncMarks, documentId)?.role === "viewer") return undefined;
-  if (core.latestModel.cloudOnline === false) return "当前离线，演说修改已保存到本机。";
-  try {
-    const result = await saveCloudStageDraft(
-      account,
-      documentId,
-      serialized,
-      cloudSheet(core, documentId, sheetId),
-    );
-    return result.synced ? undefined : result.message;
-  } catch (error) {
-    handleCloudError(core, account, error);
-    return "演说已保存到本机；云端同步暂时失败，请稍后重试。";
-  }
-}
+const JOINED =
+  "这份演说在别处也改过，两个版本都已保留。现在显示本机的，另一个在「编排」的演说路线里。";
 
 /**
- * Saves a presentation under its own document and sheet, on the device and then in the cloud.
- * Call it inside a queued task. It rejects only when the device could not store it.
+ * Saves a presentation on the device, under its own document and sheet. It goes to the cloud behind
+ * the answer. Call it inside a queued task. It rejects only when the device could not store it.
  */
 export async function persistStagePayload(core: Core, stage: StagePayload): Promise<StagePayload> {
   await saveStageAsync(stage.documentId, stage.serialized, stage.sheetId);
-  const syncNotice = await uploadDraft(core, stage);
+  const syncNotice = noteDraftSaved(core, stage.documentId);
   return syncNotice ? { ...stage, syncNotice } : stage;
 }
 
@@ -55,7 +35,12 @@ interface DraftChoice {
   notice?: string;
 }
 
-/** The newer of the device's draft and the cloud's. A failing store is not taken for no draft. */
+function boundAccount(core: Core, documentId: string) {
+  const account = core.sync.accountSession;
+  return account && isCloudBoundForAccount(core, documentId, account) ? account : undefined;
+}
+
+/** The device's draft, with what the cloud's adds to it. A failing store is not taken for no draft. */
 export async function chooseDraft(
   core: Core,
   documentId: string,
@@ -65,20 +50,37 @@ export async function chooseDraft(
   const local = { serialized: saved?.serialized, isSaved: saved !== null };
   const account = boundAccount(core, documentId);
   if (!account || core.latestModel.cloudOnline === false) return local;
+  const { document } = core.latestModel;
+  const first = document?.id === documentId ? document.sheets[0]?.id : undefined;
   try {
     const remote = await fetchCloudStageDraft(
       account,
       documentId,
-      cloudSheet(core, documentId, sheetId),
+      { sheetId, isPrimarySheet: first === undefined || first === sheetId },
+      saved ? PATIENCE_MS.withDraft : PATIENCE_MS.withoutDraft,
     );
-    const isNewer =
-      remote &&
-      (!saved ||
-        Date.parse(remote.updatedAt) >
-          readStageSerializedUpdatedAtMs(saved.serialized, saved.updatedAt));
-    return isNewer ? { serialized: remote.serialized, isSaved: false } : local;
+    if (!remote) return local;
+    const newer = { serialized: remote.serialized, isSaved: false };
+    if (!saved) return newer;
+    const joined = await joinWithDraft(core, saved, remote.serialized);
+    if (!joined)
+      return Date.parse(remote.updatedAt) >
+        readStageSerializedUpdatedAtMs(saved.serialized, saved.updatedAt)
+        ? newer
+        : local;
+    if (joined.isAhead) noteDraftSaved(core, documentId);
+    return {
+      serialized: joined.serialized,
+      isSaved: joined.serialized === saved.serialized,
+      notice: joined.hasNews ? JOINED : undefined,
+    };
   } catch (error) {
     handleCloudError(core, account, error);
+    if (classifyCloudError(error) === "network") {
+      // Nobody should wait again until a pass has got through.
+      publishCloudState(core, { cloudOnline: false });
+      requestPassLater(core, "retry");
+    }
     return { ...local, notice: "云端演说草稿暂时无法拉取，已先加载本机演说草稿。" };
   }
 }

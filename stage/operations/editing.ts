@@ -3,7 +3,6 @@ import {
   type EnginePayload,
   estimateBase64ByteLength,
   type ImportedAsset,
-  NEVER_EDITED,
   type OpenStageOptions,
   type StageImportMode,
   type StagePayload,
@@ -11,7 +10,7 @@ import {
 import { failure, type Outcome, type StageActions } from "@velmora/model";
 import {
   getOrCreateStageTextsCell,
-  readStageSerializedUpdatedAtMs,
+  isStageWritten,
   saveReceivedAssetAsync,
   saveStageAsync,
 } from "@velmora/storage";
@@ -73,7 +72,7 @@ function change<Action extends Change>(
 
 /** Nobody has edited the talk, and no typed text that could not be saved yet needs its scenes. */
 async function isUntouched(documentId: string, serialized = ""): Promise<boolean> {
-  if (readStageSerializedUpdatedAtMs(serialized) !== Date.parse(NEVER_EDITED)) return false;
+  if (isStageWritten(serialized)) return false;
   const texts = getOrCreateStageTextsCell(documentId);
   await texts.start();
   return texts.getSnapshot().value.length === 0;
@@ -87,6 +86,8 @@ async function open(current: CurrentStage, options: OpenStageOptions): Staged {
 
   if (options.forceRecreate) {
     if (document.readonly) return failure("当前文档为只读状态，无法重建演说。");
+    // The new talk then counts as made with sight of the one that it replaces.
+    await current.align().catch(() => undefined);
     const { stagePayload } = await current.ask(
       "openOrCreateStage",
       { ...options, sheetId },

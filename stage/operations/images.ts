@@ -1,6 +1,9 @@
-import { buildAssetDataUri, type StagePayload } from "@velmora/format";
+import { ASSET_ID_PATTERN, buildAssetDataUri, type StagePayload } from "@velmora/format";
 import { type Core, failure, type StageActions } from "@velmora/model";
 import { loadMobileAssetsDataUrisAsync } from "@velmora/storage";
+import { isCloudBoundForAccount } from "@/cloud/sync/accountBinding";
+import { sendImages } from "@/cloud/sync/draftUploads";
+import { downloadMissingImages } from "@/cloud/sync/imageTransfer";
 import { pickLocalImageFile } from "@/device/files";
 import { MAX_IMAGE_BYTES, storePickedImage } from "@/device/pickedImage";
 
@@ -24,11 +27,24 @@ function assetIdsShownBy({ scenes }: StagePayload): string[] {
   ];
 }
 
+/** The talk's own pictures reach the account's other devices beside the map's. Nobody waits for them. */
+async function exchangeImages(core: Core, documentId: string, ids: string[]): Promise<void> {
+  const { cloudOnline, assetDataUris = {}, document } = core.latestModel;
+  if (!cloudOnline || !isCloudBoundForAccount(core, documentId, core.sync.accountSession)) return;
+  const absent = ids.filter((id) => !Object.hasOwn(assetDataUris, id) && ASSET_ID_PATTERN.test(id));
+  if (absent.length > 0)
+    showImages(core, documentId, ids, await downloadMissingImages(core, documentId, absent));
+  const ofMap = new Set(document?.assets.map(({ id }) => id));
+  const own = ids.filter((id) => !ofMap.has(id) && !absent.includes(id));
+  await sendImages(core, documentId, own);
+}
+
 export async function showStageImages(core: Core, stage: StagePayload): Promise<void> {
   const ids = assetIdsShownBy(stage);
   const shown = core.latestModel.assetDataUris ?? {};
   const missing = ids.filter((id) => !Object.hasOwn(shown, id));
   showImages(core, stage.documentId, ids, await loadMobileAssetsDataUrisAsync(missing));
+  void exchangeImages(core, stage.documentId, ids);
 }
 
 export async function pickAndRegisterStageImage(

@@ -1,6 +1,7 @@
 import type { StagePayload } from "@velmora/format";
 import { expect, test } from "vitest";
 import { TEST_PASSWORD } from "@/tests/service/service";
+import { eventually } from "@/tests/support/cloudDevices";
 import { serviceForTest } from "@/tests/support/cloudService";
 import { type Device, startDevice, succeeds } from "@/tests/support/device";
 import { DECK } from "@/tests/support/foreignDeck";
@@ -117,6 +118,17 @@ test("a change is saved under its own sheet while another is shown", async () =>
   ).toBeUndefined();
 });
 
+test("a deleted sheet comes back with its presentation", async () => {
+  const { device, stage } = await presenter();
+  const { serialized } = (await succeeds(addScene(device))).stage;
+  await succeeds(device.actions.createSheet("第二页"));
+  await succeeds(device.actions.deleteSheet(stage.sheetId));
+  await succeeds(device.actions.undo());
+  await succeeds(device.actions.selectSheet(stage.sheetId));
+  expect((await open(device)).serialized).toBe(serialized);
+  expect(await savedText(device, stage)).toBe(serialized);
+});
+
 test("imported and picked pictures are stored, exported, and stay through edits of the map", async () => {
   const { device, stage } = await presenter();
   expect((await importDeck(device))?.routes?.[1]?.name).toBe("路演");
@@ -145,6 +157,7 @@ test("the newer of the two drafts is opened, and trouble with the cloud only add
   const { service, device, stage } = await signedInPresenter();
   expect((await succeeds(addScene(device))).stage.syncNotice).toBeUndefined();
   const drafts = service.state.documents.get(stage.documentId)?.drafts;
+  await eventually(() => expect(drafts?.size).toBe(1));
   const { document = {}, updatedAt = "" } = drafts?.get(stage.documentId) ?? {};
   const publishDark = (time: string) =>
     drafts?.set(stage.documentId, {
@@ -163,7 +176,7 @@ test("the newer of the two drafts is opened, and trouble with the cloud only add
   service.traffic.on(/PUT \/v0\/stage\/drafts/, { refuse: { status: 401 } });
   const { stage: changed } = await succeeds(addScene(device));
   expect(await savedText(device, stage)).toBe(changed.serialized);
-  expect(device.model.cloudAuthExpired).toBe(true);
+  await eventually(() => expect(device.model.cloudAuthExpired).toBe(true));
 });
 
 test("a talk that was only built gives way to the one its author has edited", async () => {

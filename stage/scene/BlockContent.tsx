@@ -90,7 +90,7 @@ function BlockImage({ canvas, block, caption }: BlockProps & { caption: string }
     );
   }
   const absence = block.assetId
-    ? "图片资源暂未下载到本机，请同步后查看"
+    ? "图片尚未传到本机。请在添加它的设备上联网打开演说，再在这里重新打开"
     : "尚未绑定图片，可在工作台选择图片";
   return (
     <View testID={`jor-stage-image-fallback-${block.id}`} style={styles.fallback}>

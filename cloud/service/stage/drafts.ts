@@ -7,7 +7,7 @@ import { nonBlank } from "../errors";
 import { accepted, fetchWithTimeout, jsonRequest, path } from "../transport";
 import { authorHeaders } from "./credentials";
 
-interface DraftSheet {
+export interface DraftSheet {
   sheetId?: string;
   /** The document's first sheet, whose draft is kept under the document's own id. */
   isPrimarySheet: boolean;
@@ -39,29 +39,50 @@ async function requestDraft(
   account: CloudAccount,
   documentId: string,
   sheet: DraftSheet,
-  upload?: object,
+  { upload, deadlineMs }: { upload?: object; deadlineMs?: number } = {},
 ) {
   const authorToken = await getOrCreateStageAuthorTokenAsync(documentId);
   return fetchWithTimeout(
     account.apiBase + path`/v0/stage/drafts/${resolveStageDraftLogicalId(documentId, sheet)}`,
     jsonRequest(upload ? "PUT" : "GET", authorHeaders(account, authorToken, documentId), upload),
+    deadlineMs,
   );
+}
+
+/**
+ * The sheet's draft, or null, and the place at which it is or would be kept. The first sheet may have
+ * been another one when a draft was saved, so both places count.
+ */
+export async function findCloudStageDraft(
+  account: CloudAccount,
+  documentId: string,
+  sheet: DraftSheet,
+  deadlineMs?: number,
+): Promise<{ draft: CloudStageDraft | null; place: DraftSheet }> {
+  const wanted = nonBlank(sheet.sheetId);
+  const places = [sheet, ...(wanted ? [{ ...sheet, isPrimarySheet: !sheet.isPrimarySheet }] : [])];
+  let free: DraftSheet | undefined;
+  for (const place of places) {
+    const answer = await requestDraft(account, documentId, place, { deadlineMs });
+    if (answer.status === 404) {
+      free ??= place;
+      continue;
+    }
+    const body = parseJson(await (await accepted(answer)).text());
+    const draft = expectAnswer(DraftSchema, memberOf(body, "draft"), "云端演说草稿响应格式无效。");
+    const owner = nonBlank(draft.document.sourceSheetId);
+    const isTheSheets =
+      owner && wanted ? owner === wanted : place === sheet || !place.isPrimarySheet;
+    if (isTheSheets) return { draft, place };
+  }
+  return { draft: null, place: free ?? sheet };
 }
 
 /** Null when the cloud has no draft of this sheet. */
 export async function fetchCloudStageDraft(
-  account: CloudAccount,
-  documentId: string,
-  sheet: DraftSheet,
+  ...request: Parameters<typeof findCloudStageDraft>
 ): Promise<CloudStageDraft | null> {
-  const answer = await requestDraft(account, documentId, sheet);
-  if (answer.status === 404) return null;
-  const body = parseJson(await (await accepted(answer)).text());
-  const draft = expectAnswer(DraftSchema, memberOf(body, "draft"), "云端演说草稿响应格式无效。");
-
-  // The document's own id may hold the draft of a sheet that used to be the first.
-  const [wanted, found] = [nonBlank(sheet.sheetId), nonBlank(draft.document.sourceSheetId)];
-  return wanted && found && found !== wanted ? null : draft;
+  return (await findCloudStageDraft(...request)).draft;
 }
 
 function describeConflict(body: unknown): CloudStageDraftSaveResult {
@@ -90,7 +111,9 @@ export async function saveCloudStageDraft(
   const updatedAt = isRecord(document) ? document.updatedAt : undefined;
   if (typeof updatedAt !== "string") throw new Error("演说草稿缺少更新时间，无法同步到云端。");
 
-  const answer = await requestDraft(account, documentId, sheet, { document, updatedAt });
+  const answer = await requestDraft(account, documentId, sheet, {
+    upload: { document, updatedAt },
+  });
   if (answer.status === 409)
     return describeConflict(parseJson(await answer.text().catch(() => "")));
   await accepted(answer);

@@ -42,7 +42,9 @@ test("each sheet has its own draft, and a newer one in the cloud is never overwr
     draft("s1", 2026),
     draft("s2", 2025),
   ]);
-  expect(await fetched({ ...second, isPrimarySheet: true })).toBeUndefined();
+  // Its draft stays where it is when the sheets before it are deleted.
+  expect(await fetched({ ...second, isPrimarySheet: true })).toBe(draft("s2", 2025));
+  expect(await fetched({ sheetId: "s3", isPrimarySheet: true })).toBeUndefined();
 
   expect(await save(draft("s1", 2024))).toMatchObject({
     synced: false,

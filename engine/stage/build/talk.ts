@@ -8,6 +8,7 @@ import {
   type DraftBlock,
   type DraftScene,
 } from "../draft";
+import { NO_EDITS } from "../edits";
 import { within } from "../excerpt";
 import { overflows, paginate } from "../fill";
 import { quoteTopic } from "../notes";
@@ -183,6 +184,7 @@ export function buildDraft(source: StageSource, themeId: StageThemeId): Draft {
     activeRouteId: "",
     scenes: [],
     assets: [],
+    edits: NO_EDITS,
   };
   return addRoute(empty, tell(source.root, source), { name: "主线" });
 }

@@ -292,7 +292,11 @@ function expectValid({ scenes, routes = [], activeRouteId }: StagePayload) {
   );
 }
 
-const contentOf = ({ serialized }: StagePayload) => ({ ...JSON.parse(serialized), updatedAt: 0 });
+const contentOf = ({ serialized }: StagePayload) => ({
+  ...JSON.parse(serialized),
+  updatedAt: 0,
+  edits: 0,
+});
 
 test.each([1, 2, 3, 4])(
   "random commands keep the stage valid, and all undo and redo (seed %i)",

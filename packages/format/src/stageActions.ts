@@ -51,6 +51,15 @@ export interface StageExportRequest {
   fontGzBase64?: string;
 }
 
+/** What became of two drafts of one sheet. */
+export interface JoinedStage {
+  serialized: string;
+  /** It has something that the other draft lacks. */
+  isAhead: boolean;
+  /** A version from elsewhere has come beside the author's own, as a further route. */
+  hasNews: boolean;
+}
+
 type Staged<Payload, More = unknown> = {
   payload: Payload;
   extras: { stagePayload: StagePayload } & More;
@@ -62,6 +71,14 @@ export interface StageEngineActions {
   buildStage: Staged<Omit<OpenStageOptions, "forceRecreate" | "entering">>;
   /** Handing back the draft from before the last change takes that change back without a trace. */
   openOrCreateStage: Staged<OpenStageOptions & { serialized?: string; documentId?: string }>;
+  /**
+   * Joins the device's draft with another one, which may have been written without sight of it. Null
+   * when one of them holds no presentation.
+   */
+  joinStages: {
+    payload: { documentId: string; sheetId?: string; serialized: string; otherSerialized: string };
+    extras: { joinedStage: JoinedStage | null };
+  };
   applyStageCommand: Staged<{ command: StageCommand }>;
   stageUndo: Staged<Record<string, never>>;
   stageRedo: Staged<Record<string, never>>;

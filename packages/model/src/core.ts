@@ -41,6 +41,8 @@ export interface SyncState {
   autoPullSkipMemo: Map<string, string>;
   /** The images that the cloud was sent in this run, by account and document. */
   uploadedAssetMemo: Map<string, Set<string>>;
+  /** Documents whose presentations the cloud has, or has refused with this sentence for the author. */
+  settledDrafts: Map<string, string>;
   /** Automatic sync stands still, so that it does not fetch back what the sign-out removes. */
   signingOut: boolean;
   shelfSnapshot: LibraryShelfSnapshot;

@@ -1,4 +1,11 @@
-import { isRecord, orAbsent, parseJson, readEach, TrimmedText } from "@velmora/format";
+import {
+  isRecord,
+  NEVER_EDITED,
+  orAbsent,
+  parseJson,
+  readEach,
+  TrimmedText,
+} from "@velmora/format";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import * as v from "valibot";
 import {
@@ -76,6 +83,16 @@ export function readStageSerializedUpdatedAtMs(serialized: string, fallback = 0)
       ? Date.parse(stage.updatedAt)
       : Number.NaN;
   return Number.isFinite(time) ? time : fallback;
+}
+
+const WrittenSchema = v.object({ edits: v.object({ routes: v.record(v.string(), v.unknown()) }) });
+
+/** Whether an author has worked on the talk. Nobody has on one that was only built, or recoloured. */
+export function isStageWritten(serialized: string): boolean {
+  const stage = v.safeParse(WrittenSchema, parseJson(serialized));
+  return stage.success
+    ? Object.keys(stage.output.edits.routes).length > 0
+    : readStageSerializedUpdatedAtMs(serialized, Infinity) > Date.parse(NEVER_EDITED);
 }
 
 /** The sheet that a draft is kept for, else the one that it was made from. */
@@ -203,6 +220,10 @@ async function listDrafts() {
         readStageRecordAtKey(key, documentId, readSheetId(sheet.join(":"))).catch(() => null);
       return { documentId, hasSheetKey: sheet.length > 0, read };
     });
+}
+
+export async function listStagedDocumentIdsAsync(): Promise<string[]> {
+  return [...new Set((await listDrafts()).map(({ documentId }) => documentId))];
 }
 
 /** One readable draft for each document and sheet: the one that loading would give. */

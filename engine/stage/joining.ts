@@ -1,0 +1,156 @@
+// One sheet's talk in two drafts: the device's own, and one from the cloud or a backup.
+import { ownValue } from "@velmora/format";
+import { newId } from "../documents/ids";
+import { editOf, knows, knowsAll } from "./authorship";
+import type { Draft, DraftRoute, DraftScene } from "./draft";
+import type { Edit } from "./edits";
+import { mapSceneLists, sceneIdsOf } from "./routes";
+import { contentOf } from "./scenes";
+
+interface Part {
+  route: DraftRoute;
+  scenes: DraftScene[];
+  edit: Edit | undefined;
+}
+
+interface Joined {
+  draft: Draft;
+  /** It has something that the other draft lacks. */
+  isAhead: boolean;
+  /** A version from elsewhere has come beside the author's own. */
+  hasNews: boolean;
+}
+
+const isSameEdit = (a?: Edit, b?: Edit) =>
+  a !== undefined && a.by === b?.by && a.number === b.number;
+
+const timeOf = ({ updatedAt }: Draft) => Date.parse(updatedAt) || 0;
+
+const timeAfter = (...drafts: Draft[]) =>
+  new Date(Math.max(...drafts.map(timeOf)) + 1).toISOString();
+
+function partsOf(draft: Draft): Part[] {
+  const scenes = new Map(draft.scenes.map((scene) => [scene.id, scene]));
+  return draft.routes.map((route) => ({
+    route,
+    scenes: sceneIdsOf(route).flatMap((id) => scenes.get(id) ?? []),
+    edit: editOf(draft, route),
+  }));
+}
+
+/** Written parts that the other draft has too, or has never seen. What it saw and lacks was replaced there. */
+function survivorsOf(parts: Part[], other: Draft, otherParts: Part[]): Part[] {
+  return parts.filter(
+    ({ edit }) =>
+      edit &&
+      (!knows(other, edit) || otherParts.some((candidate) => isSameEdit(candidate.edit, edit))),
+  );
+}
+
+/** Both versions may have grown out of one, and then share ids. */
+function withFreeIds(parts: Part[], beside: Part[]): Part[] {
+  const blocksOf = (scene: DraftScene) => [...scene.blocks, ...scene.withheldBlocks];
+  const taken = new Set(
+    beside.flatMap(({ route, scenes }) => [
+      route.id,
+      ...scenes.map(({ id }) => id),
+      ...scenes.flatMap(blocksOf).flatMap(({ id, linkId }) => [id, linkId]),
+    ]),
+  );
+  const replacements = new Map<string, string>();
+  const free = (kind: "route" | "scene" | "block", id: string) => {
+    if (!taken.has(id)) return id;
+    const replacement = replacements.get(id) ?? newId(kind);
+    replacements.set(id, replacement);
+    return replacement;
+  };
+  const freeBlock = (block: DraftScene["blocks"][number]) => ({
+    ...block,
+    id: free("block", block.id),
+    linkId: block.linkId && free("block", block.linkId),
+  });
+  return parts.map(({ route, scenes, edit }) => ({
+    route: {
+      ...mapSceneLists(route, (ids) => ids.map((id) => free("scene", id))),
+      id: free("route", route.id),
+    },
+    scenes: scenes.map((scene) => ({
+      ...scene,
+      id: free("scene", scene.id),
+      blocks: scene.blocks.map(freeBlock),
+      withheldBlocks: scene.withheldBlocks.map(freeBlock),
+    })),
+    edit,
+  }));
+}
+
+function withFreeNames(parts: Part[], beside: Part[]): Part[] {
+  const taken = new Set(beside.map(({ route }) => route.name));
+  return parts.map((part) => {
+    let { name } = part.route;
+    const plainName = name.replace(/（另一版本 ?\d*）$/, "");
+    for (let count = 1; taken.has(name); count++)
+      name = `${plainName}（另一版本${count > 1 ? ` ${count}` : ""}）`;
+    taken.add(name);
+    return { ...part, route: { ...part.route, name } };
+  });
+}
+
+/**
+ * Whatever was written with sight of the other version replaces it. Routes that were written apart
+ * stay side by side, and the author's own stays on screen. A talk that was only built gives way.
+ */
+export function joinDrafts(mine: Draft, theirs: Draft): Joined {
+  const [ownParts, otherParts] = [partsOf(mine), partsOf(theirs)];
+  const isKnownThere = knowsAll(theirs, mine);
+  if (knowsAll(mine, theirs) && !(isKnownThere && timeOf(theirs) > timeOf(mine))) {
+    const isAhead = !isKnownThere || timeOf(mine) > timeOf(theirs);
+    const draft =
+      isAhead && timeOf(mine) <= timeOf(theirs) ? { ...mine, updatedAt: timeAfter(theirs) } : mine;
+    return { draft, isAhead, hasNews: false };
+  }
+
+  const isUntold = ({ edit }: Part) =>
+    edit?.apart && !ownParts.some((own) => own.edit?.apart && isSameEdit(own.edit, edit));
+  const kept = survivorsOf(ownParts, theirs, otherParts);
+  if (isKnownThere && (kept.length === 0 || !otherParts.some(isUntold)))
+    return { draft: theirs, isAhead: false, hasNews: false };
+
+  const updatedAt = isKnownThere ? theirs.updatedAt : timeAfter(mine, theirs);
+  const known = { ...mine.edits.known };
+  for (const [by, number] of Object.entries(theirs.edits.known))
+    known[by] = Math.max(number, ownValue(known, by) ?? 0);
+  if (kept.length === 0) {
+    const draft = { ...theirs, updatedAt, edits: { ...theirs.edits, known } };
+    return { draft, isAhead: true, hasNews: false };
+  }
+
+  const added = survivorsOf(otherParts, mine, ownParts).filter(
+    (part) =>
+      !kept.some(
+        (own) =>
+          isSameEdit(own.edit, part.edit) || contentOf(own.scenes) === contentOf(part.scenes),
+      ),
+  );
+  const parts = [...kept, ...withFreeNames(withFreeIds(added, kept), kept)];
+  const hasNews = added.length > 0;
+  const editsOf = parts.flatMap(({ route, edit }): [string, Edit][] =>
+    edit ? [[route.id, hasNews ? { ...edit, apart: true } : edit]] : [],
+  );
+  const [first] = parts;
+  const draft = {
+    ...mine,
+    updatedAt,
+    routes: parts.map(({ route }) => route),
+    activeRouteId:
+      (parts.find(({ route }) => route.id === mine.activeRouteId) ?? first)?.route.id ?? "",
+    scenes: parts.flatMap(({ scenes }) => scenes),
+    assets: [
+      ...mine.assets,
+      ...theirs.assets.filter(({ id }) => !mine.assets.some((asset) => asset.id === id)),
+    ],
+    edits: { known, routes: Object.fromEntries(editsOf) },
+    formerIds: { ...theirs.formerIds, ...mine.formerIds },
+  };
+  return { draft, isAhead: !isKnownThere, hasNews };
+}

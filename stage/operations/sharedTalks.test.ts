@@ -1,0 +1,163 @@
+import type { StagePayload } from "@velmora/format";
+import { expect, test } from "vitest";
+import { backUp, restore } from "@/tests/support/backups";
+import { eventually, liveDevice, runPass, sharedMap } from "@/tests/support/cloudDevices";
+import { serviceForTest } from "@/tests/support/cloudService";
+import { type Device, succeeds } from "@/tests/support/device";
+import { ONE_PIXEL_PNG } from "@/tests/support/foreignFiles";
+
+const present = async (device: Device) =>
+  (await succeeds(device.actions.openOrCreateStage({ entering: true }))).stage;
+
+async function noteOnFirstScene(device: Device, notes: string): Promise<StagePayload> {
+  const sceneId = (await present(device)).routes?.[0]?.sceneIds[0] ?? "";
+  const command = { type: "scene.setNotes", sceneId, notes } as const;
+  return (await succeeds(device.actions.applyStageCommand(command))).stage;
+}
+
+const recolour = (device: Device) =>
+  succeeds(device.actions.applyStageCommand({ type: "theme.set", themeId: "stage-dark" }));
+
+const notesIn = ({ routes = [], scenes }: StagePayload) =>
+  routes.map(({ name, sceneIds }) => [
+    name,
+    scenes.find(({ id }) => id === sceneIds[0])?.speakerNotes,
+  ]);
+
+/** Whatever the network does, a stepped device learns of it only here. */
+const connect = (device: Device, cloudOnline: boolean) => device.core.setModel({ cloudOnline });
+
+test("a talk that was prepared offline goes up, past one that was only built and recoloured", async () => {
+  const { phone, tablet, id } = await sharedMap();
+  connect(phone, false);
+  await noteOnFirstScene(phone, "先讲一个故事");
+  await present(tablet);
+  await recolour(tablet);
+  await runPass(tablet);
+
+  connect(phone, true);
+  await phone.restart();
+  phone.modules.foreground.setForeground(false);
+  await runPass(phone);
+  await succeeds(phone.actions.openDocument(id));
+  for (const device of [tablet, phone])
+    expect(notesIn(await present(device))).toEqual([["主线", "先讲一个故事"]]);
+});
+
+test("two talks written apart stand side by side, each author is told once, and edits add no copies", async () => {
+  const { phone, tablet } = await sharedMap();
+  const devices = [phone, tablet];
+  for (const device of devices) connect(device, false);
+  await noteOnFirstScene(phone, "手机上写的");
+  await noteOnFirstScene(tablet, "平板上写的");
+  for (const device of devices) connect(device, true);
+  for (const device of devices) await runPass(device);
+
+  const versions = { phone: "手机上写的", tablet: "平板上写的" };
+  for (const [device, own, other] of [
+    [phone, versions.phone, versions.tablet],
+    [tablet, versions.tablet, versions.phone],
+  ] as const) {
+    const stage = await present(device);
+    expect(stage.syncNotice).toContain("两个版本都已保留");
+    expect(notesIn(stage)).toEqual([
+      ["主线", own],
+      ["主线（另一版本）", other],
+    ]);
+    expect((await present(device)).syncNotice).toBeUndefined();
+  }
+
+  for (let round = 0; round < 3; round++) {
+    for (const device of devices)
+      await noteOnFirstScene(device, `${round} ${device === phone ? "手机" : "平板"}`);
+    for (const device of devices) await runPass(device);
+  }
+  for (const device of devices) expect((await present(device)).routes).toHaveLength(2);
+});
+
+test("a backup's talk that was written apart comes beside the device's own", async () => {
+  const { phone, tablet } = await sharedMap();
+  for (const device of [phone, tablet]) connect(device, false);
+  await noteOnFirstScene(phone, "备份里的");
+  const { text } = await backUp(phone);
+  await noteOnFirstScene(tablet, "平板上的");
+  expect((await restore(tablet, text)).message).toContain("两个版本已并列为演说路线");
+  expect(notesIn(await present(tablet)).map(([, notes]) => notes)).toEqual([
+    "平板上的",
+    "备份里的",
+  ]);
+  expect((await restore(tablet, text)).message).toContain("跳过 1 份较旧演说稿");
+});
+
+test("a sheet keeps its talk when the sheets before it are deleted", async () => {
+  const { phone, tablet, id } = await sharedMap();
+  await noteOnFirstScene(phone, "第一页的");
+  await succeeds(phone.actions.createSheet("第二页"));
+  await noteOnFirstScene(phone, "第二页的");
+  await runPass(phone);
+  await succeeds(phone.actions.deleteSheet(phone.document.sheets[0]?.id ?? ""));
+  await runPass(phone);
+
+  await runPass(tablet);
+  await succeeds(tablet.actions.openDocument(id));
+  expect(notesIn(await present(tablet))).toEqual([["主线", "第二页的"]]);
+  await noteOnFirstScene(tablet, "改过的");
+  await runPass(tablet);
+  expect(notesIn(await present(phone))).toEqual([["主线", "改过的"]]);
+});
+
+test("branches that are added later join a talk that was only recoloured or rebuilt", async () => {
+  const { phone } = await sharedMap();
+  const titlesAfterAdding = async (branch: string) => {
+    await succeeds(phone.actions.pasteOutlineText(phone.document.rootId, `${branch}\n  细节`));
+    const { themeId, scenes } = await present(phone);
+    expect(themeId).toBe("stage-dark");
+    return scenes.map(({ title }) => title);
+  };
+  await present(phone);
+  await recolour(phone);
+  expect(await titlesAfterAdding("发布")).toContain("发布");
+
+  await noteOnFirstScene(phone, "写好的稿子");
+  expect(await titlesAfterAdding("推广")).not.toContain("推广");
+  await succeeds(phone.actions.openOrCreateStage({ forceRecreate: true }));
+  expect(await titlesAfterAdding("复盘")).toContain("复盘");
+  expect((await succeeds(phone.actions.stageUndo())).stage.serialized).toContain("写好的稿子");
+});
+
+test("a talk's own pictures reach the other device", async () => {
+  const { phone, tablet } = await sharedMap();
+  phone.modules.files.deviceFiles.willPick("草图.png", ONE_PIXEL_PNG);
+  const picked = await succeeds(phone.actions.pickAndRegisterStageImage());
+  if (picked.canceled) throw new Error("No picture was picked");
+  const { assetId, name, mimeType } = picked;
+  const [scene] = (await present(phone)).scenes;
+  await succeeds(
+    phone.actions.applyStageCommand({
+      type: "block.setAsset",
+      sceneId: scene?.id ?? "",
+      blockId: scene?.blocks.at(-1)?.id ?? "",
+      ...{ assetId, name, mimeType, cached: true },
+    }),
+  );
+  await runPass(phone);
+  await present(tablet);
+  await eventually(() => expect(Object.keys(tablet.model.assetDataUris ?? {})).toEqual([assetId]));
+});
+
+test("on a network that swallows requests, presenting waits briefly, once, and edits not at all", async () => {
+  const service = await serviceForTest();
+  const phone = await liveDevice(service);
+  await phone.createMap("计划", ["设计"]);
+  await succeeds(phone.actions.syncDocumentToCloud());
+  await noteOnFirstScene(phone, "开场");
+
+  const { promise: delay, resolve: release } = Promise.withResolvers<void>();
+  service.traffic.on(/stage\/drafts/, { delay, times: Infinity });
+  const started = performance.now();
+  expect((await present(phone)).syncNotice).toContain("暂时无法拉取");
+  for (const notes of ["一", "二", "三"]) await noteOnFirstScene(phone, notes);
+  // Each of these steps used to take as long as any request may.
+  expect(performance.now() - started).toBeLessThan(30_000);
+  release();
+});
