@@ -14,7 +14,14 @@ import { FieldWithButton } from "./FieldWithButton";
 import type { FieldDrafts } from "./fieldDrafts";
 import { GroupRangeCard } from "./GroupRangeCard";
 import { BoundaryShapeChips, GroupColorSwatches } from "./groupControls";
-import { deleteGroup, GROUP_NAMES, groupsOfKind, groupTitleOf, updateGroup } from "./groupEdits";
+import {
+  deleteGroup,
+  GROUP_NAMES,
+  groupsOfKind,
+  groupTitleOf,
+  hasGivenTitle,
+  updateGroup,
+} from "./groupEdits";
 import { useFieldDraft } from "./useFieldDraft";
 
 interface GroupDetailSheetProps extends DialogProps {
@@ -90,6 +97,7 @@ function GroupSheet({
           testID="jor-group-detail-title"
           placeholder={TITLE_FIELD[kind].placeholder}
           editable={!readonly}
+          selectTextOnFocus={hasGivenTitle(kind, record.title)}
           onSubmitEditing={undefined}
           button={readonly ? undefined : saveButton}
         />

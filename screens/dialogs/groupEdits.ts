@@ -24,6 +24,10 @@ export function groupTitleOf(kind: GroupKind, typed: string): string | undefined
   return kind === "boundary" ? typed : typed.trim() || undefined;
 }
 
+/** A new summary bears its kind's name until it is given a text, which then replaces it. */
+export const hasGivenTitle = (kind: GroupKind, title: string | undefined) =>
+  kind === "summary" && title === GROUP_NAMES.summary;
+
 /** Positions among the siblings, both ends included. */
 export interface Run {
   start: number;

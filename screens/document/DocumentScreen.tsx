@@ -50,6 +50,9 @@ export interface DocumentScreenProps extends RouteLinks {
   reducedMotion: boolean;
   keyboardVisible: boolean;
   qaGestureProbe: boolean;
+  /** What the shell has to say. It is shown once, like the editor's own notices. */
+  outsideNotice: string;
+  onConsumeNotice: () => void;
   initialSelectNodeId: string | null;
   onConsumeInitialSelect: () => void;
   /** The screen leaves because the document cannot be opened again, and this is why. */
@@ -74,6 +77,7 @@ function Screen({ editor, ...view }: ViewProps & { editor: Editor }) {
 /** The editor follows the model by itself, so the redraws of the route around it stop here. */
 export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreenProps) {
   const { actions, frame, reducedMotion, initialSelectNodeId, onConsumeInitialSelect } = props;
+  const { outsideNotice, onConsumeNotice } = props;
   const { onRefusal, onRequestBack, onGestureStateChange, onBackReady, onClose } = props;
   const metrics = useLayoutMetrics();
   const settings = { actions, reducedMotion, canDockInspector: metrics.canDockInspector };
@@ -84,6 +88,12 @@ export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreen
     if (editor.now.nodesById.has(initialSelectNodeId)) revealNode(editor, initialSelectNodeId);
     onConsumeInitialSelect();
   }, [editor, now.ready, initialSelectNodeId, onConsumeInitialSelect]);
+
+  useEffect(() => {
+    if (!outsideNotice || !now.ready) return;
+    editor.set({ notice: outsideNotice });
+    onConsumeNotice();
+  }, [editor, now.ready, outsideNotice, onConsumeNotice]);
 
   const leave = useCallback(async () => {
     if (await goBack(editor)) onClose?.();

@@ -64,17 +64,14 @@ export class InboundQueue {
     return navigatingActions(this.shell, this.shell.actions);
   }
 
-  private notify(libraryNotice: string): void {
-    this.shell.set({ libraryNotice });
-  }
-
   private async handle(text: string | undefined): Promise<void> {
     const link = classifyInboundUrl(text);
     if (link.kind === "file") {
       await this.openFile(link.uri);
     } else if (link.kind === "share") {
       const result = await this.actions.openSharedLink(link.url);
-      if (!result.ok) return this.notify(result.message || "无法打开分享文档，请核对链接。");
+      if (!result.ok)
+        return this.shell.complain(result.message || "无法打开分享文档，请核对链接。");
       this.showWithWarnings("分享的脑图", result.report?.warnings);
     } else if (link.kind !== "ignored") {
       this.shell.set({ stageLink: link });
@@ -84,7 +81,7 @@ export class InboundQueue {
   private async openFile(uri: string): Promise<void> {
     const file = await readLocalInboundFile(uri);
     if (file.status === "canceled") return;
-    if (file.status !== "picked") return this.notify(file.message);
+    if (file.status !== "picked") return this.shell.complain(file.message);
 
     const { encrypted, rawJson } = await detectInboundBackupPayload(
       file.fileName,
@@ -93,19 +90,20 @@ export class InboundQueue {
     if (rawJson === undefined) return this.importFile(file.fileName, file.bytesBase64);
     if (encrypted) return this.shell.set({ pendingEncryptedBackupJson: rawJson });
     const { ok, message } = await this.actions.restoreDeviceBackupFromJson(rawJson);
-    this.notify(message || (ok ? "已从备份恢复本机脑图。" : "恢复备份未完成。"));
+    if (ok) this.shell.notify(message || "已从备份恢复本机脑图。");
+    else this.shell.complain(message || "恢复备份未完成。");
   }
 
   private async importFile(fileName: string, bytesBase64: string): Promise<void> {
     const result = await this.actions.importFromNativeBytes(fileName, bytesBase64);
-    if (!result.ok) return this.notify(result.message || "未能导入所选文件。");
+    if (!result.ok) return this.shell.complain(result.message || "未能导入所选文件。");
     this.showWithWarnings(`“${fileName}”`, result.report.warnings);
   }
 
-  /** No sheet is open that could show the warnings, so the map opens all the same. They wait behind it. */
+  /** No sheet is open that could show the warnings, so the map opens all the same, and shows them. */
   private showWithWarnings(name: string, warnings: readonly string[] = []): void {
     if (warnings.length === 0) return;
-    this.notify(`${name}已导入，部分细节有调整：${warnings.join("")}`);
+    this.shell.set({ editorNotice: `${name}已导入，部分细节有调整：${warnings.join("")}` });
     this.shell.navigateToDocument();
   }
 }

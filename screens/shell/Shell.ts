@@ -7,6 +7,8 @@ import { RouteClosing } from "./routeClosing";
 interface ShellState {
   /** A line above the library; empty for none. */
   libraryNotice: string;
+  /** What there is to say of something from outside, for the editor that is on screen or opens next. */
+  editorNotice: string;
   /** The topic that the next opened document selects first. */
   initialSelectNodeId: string | null;
   /** An encrypted backup that was handed to the application, and waits for its password. */
@@ -19,6 +21,7 @@ interface ShellState {
 export class Shell {
   readonly state = createObservable<ShellState>({
     libraryNotice: "",
+    editorNotice: "",
     initialSelectNodeId: null,
     pendingEncryptedBackupJson: null,
     stageJoinVisible: false,
@@ -38,6 +41,15 @@ export class Shell {
   }
 
   readonly notify = (libraryNotice: string): void => this.set({ libraryNotice });
+
+  /** Tells a failure where the user is. */
+  complain(message: string): void {
+    this.set(
+      this.routes.editorPresent.get() ? { editorNotice: message } : { libraryNotice: message },
+    );
+  }
+
+  readonly consumeEditorNotice = (): void => this.set({ editorNotice: "" });
 
   readonly consumeInitialSelect = (): void => this.set({ initialSelectNodeId: null });
 

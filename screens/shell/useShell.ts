@@ -39,6 +39,8 @@ export function useShell(props: PresentationProps, navigateToDocument: () => voi
       reducedMotion,
       keyboardVisible,
       qaGestureProbe,
+      outsideNotice: state.editorNotice,
+      onConsumeNotice: shell.consumeEditorNotice,
       initialSelectNodeId: state.initialSelectNodeId,
       onConsumeInitialSelect: shell.consumeInitialSelect,
       onRefusal: shell.notify,

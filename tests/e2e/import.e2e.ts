@@ -112,9 +112,12 @@ test("a handed file opens as a map, is restored as a backup, or is explained", a
 
   const notice = page.getByTestId("jor-library-notice");
   await handOver(page, "研发.mm", FREEMIND);
-  await expect(topic(page, "背景")).toBeVisible();
+  const banner = page.getByTestId("jor-error-banner");
+  await expect(banner).toContainText("“研发.mm”已导入，部分细节有调整：");
+  await press(page, "jor-notice-dismiss");
+  await handOver(page, "图.xmind", "Not found");
+  await expect(banner).toContainText("无法识别这个文件");
   await leaveMap(page);
-  await expect(notice).toContainText("“研发.mm”已导入，部分细节有调整：");
 
   await handOver(page, "图.xmind", "Not found");
   await expect(notice).toContainText("无法识别这个文件");

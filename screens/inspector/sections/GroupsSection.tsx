@@ -12,6 +12,7 @@ import {
   type GroupKind,
   groupsOfKind,
   groupTitleOf,
+  hasGivenTitle,
   updateGroup,
 } from "../../dialogs/groupEdits";
 import { useFieldDraft } from "../../dialogs/useFieldDraft";
@@ -103,6 +104,7 @@ function GroupCard({
         {...title.input}
         frame={frame}
         placeholder={kind === "boundary" ? "外框标题（选填）" : "概要文字"}
+        selectTextOnFocus={hasGivenTitle(kind, group.title)}
         returnKeyType="done"
       />
       {kind === "boundary" && (
