@@ -140,7 +140,7 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
         safeInsets={safeInsets}
         disabled={editing !== null}
         cullEnabled
-        dragEnabled={canDrag(inputs)}
+        dragEnabled={canDrag(inputs, drag !== null)}
         dragTargets={drawn.dragTargets}
         dragTranslation={dragTranslation}
         onLayoutSize={onLayoutSize}

@@ -42,7 +42,8 @@ export interface DocumentViewInputs {
   highlightedNodeIds?: ReadonlySet<string>;
 
   selectedId: string | null;
-  onSelect: NodeHandler;
+  /** May return a promise, for what has to be saved before anything else is done to the topic. */
+  onSelect: (node: DocumentNode) => unknown;
   onEdit: NodeHandler;
   onMore: NodeHandler;
   onSelectNodeById?: (nodeId: string) => void;

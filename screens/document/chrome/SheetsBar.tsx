@@ -1,6 +1,7 @@
 import { Chip, DEPTH, ROW } from "@velmora/ui";
 import { ScrollView, StyleSheet, View, type ViewStyle } from "react-native";
 import { perform } from "../commands/operations";
+import { afterLeavingSheet } from "../commands/sheet";
 import type { EditorProps } from "../editorProps";
 import type { ChromeLayout } from "./layout";
 
@@ -21,7 +22,8 @@ export function SheetsBar({ editor, now, handlers, layout, frame }: EditorProps)
   const { left, right } = layout.edges;
   const pill = { frame, disabled: now.busy, style: styles.pill };
   const select = (sheetId: string) => {
-    if (sheetId !== activeSheetId) void perform(editor, (actions) => actions.selectSheet(sheetId));
+    const turn = () => perform(editor, (actions) => actions.selectSheet(sheetId));
+    if (sheetId !== activeSheetId) void afterLeavingSheet(editor, turn);
   };
   return (
     <ScrollView

@@ -5,7 +5,6 @@ import { canHaveSibling } from "../state/status";
 import { handOverEditing } from "./handOver";
 import { beginEditing, commitEditing } from "./inlineEdit";
 import { perform, performAndSelect } from "./operations";
-import { openPropertiesForNodeId } from "./properties";
 import { chooseNode } from "./selection";
 import {
   afterCommit,
@@ -17,13 +16,10 @@ import {
   setSheet,
 } from "./sheet";
 
-/** A docked inspector follows the selection. */
 export async function selectNode(editor: Editor, { id }: DocumentNode): Promise<void> {
-  const { locked, selected, sheet, inspectorDocked } = editor.now;
+  const { locked, selected } = editor.now;
   if (locked || selected?.id === id) return;
-  const inspectsAnother = inspectorDocked && sheet?.kind === "properties" && sheet.id !== id;
-  if (inspectsAnother) await openPropertiesForNodeId(editor, id);
-  else await afterCommit(editor, () => chooseNode(editor, id));
+  await afterLeavingSheet(editor, () => chooseNode(editor, id));
 }
 
 /** Commits and closes whatever is being typed, for typing to go on in a topic. */
