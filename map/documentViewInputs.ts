@@ -83,6 +83,8 @@ export interface DocumentViewInputs {
   viewportRef: RefObject<NativeMapViewportHandle | null>;
   /** Read once, at mount. Without it the map is fitted into the view. */
   initialViewport?: ViewportPose;
+  /** The topic that was selected there, when that is no longer the selected one. */
+  initialSelectedId?: string | null;
   onViewportChange: (pose: ViewportPose) => void;
   /** Receives the function that brings the selection into view, and null when the map goes. */
   onLocateReady: (locate: (() => void) | null) => void;

@@ -2,6 +2,7 @@ import { ownValue, withoutKey } from "@velmora/format";
 import type { ViewportPose } from "@velmora/geometry";
 import type { ViewStateValue } from "@velmora/storage";
 import type { Editor, Reaction } from "../state/Editor";
+import type { EditorSnapshot } from "../state/snapshot";
 
 const ZOOM_STEP = 1.25;
 const SCALE_READOUT_TOLERANCE = 0.002;
@@ -15,6 +16,26 @@ const storedView = (editor: Editor) => editor.host.view.getSnapshot().value;
 export function initialPose(editor: Editor): ViewportPose | undefined {
   const { sheetViewports, viewport } = storedView(editor);
   return sheetViewports ? ownValue(sheetViewports, editor.now.document.activeSheetId) : viewport;
+}
+
+/** Call it with what has been drawn. The first time, it stands for the map that the reader left. */
+export function rememberMap({ refs: { seenMap } }: Editor, drawn: EditorSnapshot): void {
+  const { ready, viewState, document, focusRootId, selected } = drawn;
+  if (!ready || (viewState.view !== "map" && seenMap.current)) return;
+  seenMap.current = { sheetId: document.activeSheetId, focusRootId, selectedId: selected?.id };
+}
+
+/** What the map is to start from. */
+export function startOfMap(editor: Editor) {
+  const { document, focusRootId, selected } = editor.now;
+  const initialViewport = initialPose(editor);
+  const seen = editor.refs.seenMap.current;
+  if (seen?.sheetId !== document.activeSheetId) {
+    return { initialViewport, initialSelectedId: selected?.id };
+  }
+  // On the way into a focused branch, or out of it, nobody has seen the selection on this map.
+  const isFamiliar = seen.focusRootId === focusRootId;
+  return { initialViewport, initialSelectedId: isFamiliar ? seen.selectedId : null };
 }
 
 /** The part of a view-state update that makes the next map start from this pose, or fitted. */

@@ -10,7 +10,7 @@ import { isLargeNativeMap } from "@/map/minimap/largeMap";
 import type { NativeMapViewportHandle } from "@/map/viewport/types";
 import type { StageModalHandle } from "@/stage/screen/screenProps";
 import { createFieldDrafts, type FieldDrafts } from "../../dialogs/fieldDrafts";
-import { type EditorState, INITIAL_EDITOR_STATE } from "./editorState";
+import { type EditorState, INITIAL_EDITOR_STATE, type SeenMap } from "./editorState";
 import { guardChanges, guardReadOnly } from "./readOnlyGuard";
 import {
   createSnapshotMaker,
@@ -73,6 +73,7 @@ export class Editor {
     viewport: slot<NativeMapViewportHandle>(),
     stage: slot<StageModalHandle>(),
     locateSelection: slot<() => void>(),
+    seenMap: slot<SeenMap>(),
   };
   readonly fieldDrafts: FieldDrafts;
 

@@ -59,6 +59,13 @@ export interface TypeAhead {
   deaf?: boolean;
 }
 
+/** What was selected on the map that was last on screen. */
+export interface SeenMap {
+  sheetId: string;
+  focusRootId: string;
+  selectedId: string | undefined;
+}
+
 /** What the editor holds beside the document and its stored view state. */
 export interface EditorState {
   /** A task of the single-flight guard is under way. */
