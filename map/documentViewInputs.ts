@@ -22,6 +22,9 @@ export interface InlineEdit {
   composedElsewhere?: boolean;
 }
 
+/** Without force, it moves nothing for a topic that is in view. */
+export type Locate = (options?: { force?: boolean }) => void;
+
 export type NodeHandler = (node: DocumentNode) => void;
 
 /**
@@ -87,7 +90,7 @@ export interface DocumentViewInputs {
   initialSelectedId?: string | null;
   onViewportChange: (pose: ViewportPose) => void;
   /** Receives the function that brings the selection into view, and null when the map goes. */
-  onLocateReady: (locate: (() => void) | null) => void;
+  onLocateReady: (locate: Locate | null) => void;
 
   minimapOpen?: boolean;
   compactMinimap?: boolean;

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef } from "react";
 import { type CameraScene, isOnScreen } from "./cameraScene";
+import type { Locate } from "./documentViewInputs";
 import { useCorrections } from "./useCorrections";
 import { useLatest } from "./useLatest";
 
@@ -87,7 +88,10 @@ export function useMapCamera(scene: CameraScene) {
   usePlacement(scene, latest);
   const corrections = useCorrections(scene, latest);
   useFollowing(scene, latest);
-  const locate = useCallback(() => revealSelectedNode(latest(), { force: true }), [latest]);
+  const locate = useCallback<Locate>(
+    ({ force = true } = {}) => revealSelectedNode(latest(), { force }),
+    [latest],
+  );
   useEffect(() => {
     latest().inputs.onLocateReady(locate);
     return () => latest().inputs.onLocateReady(null);

@@ -78,6 +78,11 @@ export function locateSoon(editor: Editor): void {
   setTimeout(() => locate(editor), LOCATE_DELAY_MS);
 }
 
+/** For a command on the selected topic, by who may have moved the map away from it. */
+export function showSelection(editor: Editor): void {
+  setTimeout(() => editor.refs.locateSelection.current?.({ force: false }), LOCATE_DELAY_MS);
+}
+
 export function toggleView(editor: Editor): void {
   editor.host.view.update({ view: editor.now.viewState.view === "map" ? "outline" : "map" });
 }

@@ -2,6 +2,7 @@ import type { DocumentNode, Point } from "@velmora/format";
 import type { Editor } from "../state/Editor";
 import type { ActionsSheet } from "../state/editorState";
 import { canHaveSibling } from "../state/status";
+import { showSelection } from "./camera";
 import { handOverEditing } from "./handOver";
 import { beginEditing, commitEditing } from "./inlineEdit";
 import { perform, performAndSelect } from "./operations";
@@ -107,6 +108,7 @@ export async function openNodeMenu(
   await afterLeavingSheet(editor, () => {
     editor.set({ notice: "" });
     chooseNode(editor, node.id);
+    showSelection(editor);
     setSheet(editor, { kind: "actions", nodeId: node.id, scope });
   });
 }

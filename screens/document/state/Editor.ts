@@ -6,6 +6,7 @@ import type {
   getOrCreateViewCell,
 } from "@velmora/storage";
 import type { ConfirmedTextInputHandle } from "@velmora/ui";
+import type { Locate } from "@/map/documentViewInputs";
 import { isLargeNativeMap } from "@/map/minimap/largeMap";
 import type { NativeMapViewportHandle } from "@/map/viewport/types";
 import type { StageModalHandle } from "@/stage/screen/screenProps";
@@ -72,7 +73,7 @@ export class Editor {
     typeAheadInput: slot<{ restart(): void }>(),
     viewport: slot<NativeMapViewportHandle>(),
     stage: slot<StageModalHandle>(),
-    locateSelection: slot<() => void>(),
+    locateSelection: slot<Locate>(),
     seenMap: slot<SeenMap>(),
   };
   readonly fieldDrafts: FieldDrafts;
