@@ -52,10 +52,13 @@ interface Kept {
 function keepInView(kept: Kept, before: CameraScene, scene: CameraScene): void {
   const { inputs, canvas, size } = scene;
   const [from, to] = [before.canvas, canvas].map(({ byId }) => byId.get(kept.id ?? ""));
-  const pose = inputs.viewportRef.current?.getViewport();
-  if (!from || !to || !pose || !size) return;
+  const viewport = inputs.viewportRef.current;
+  if (!from || !to || !viewport || !size) return;
+  const pose = viewport.getViewport();
   kept.held = isOnScreen(from, pose, size) && (kept.held || !isInView(to, pose, size, inputs));
   if (kept.held) holdingStill(from)(scene);
+  // In another place a topic may also be larger.
+  if (isInView(from, pose, size, inputs)) viewport.revealRect(to);
 }
 
 const freeAreaOf = ({ size, inputs }: CameraScene) => [

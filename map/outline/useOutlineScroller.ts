@@ -8,6 +8,7 @@ import { FIRST_WINDOW } from "./rowWindow";
 /** Ties an outline scroller to a scroll view, and tells it when to show the selection. */
 export function useOutlineScroller(scene: OutlineScene, editing: InlineEdit | null) {
   const latest = useLatest(scene);
+  const editedId = useLatest(editing?.id);
   const scrollView = useRef<ComponentRef<typeof ScrollView>>(null);
   const frame = useRef<number>(undefined);
   const [rowWindow, showWindow] = useState(FIRST_WINDOW);
@@ -26,7 +27,9 @@ export function useOutlineScroller(scene: OutlineScene, editing: InlineEdit | nu
     };
     const onRowLayout = (nodeId: string, height: number) => {
       scroller.rowMeasured(nodeId, height);
-      refreshSoon();
+      // A browser scrolls to the caret by itself, though not clear of the chrome.
+      if (nodeId === editedId()) scroller.showSelection();
+      else refreshSoon();
     };
     return { ...scroller, onRowLayout };
   });

@@ -20,21 +20,25 @@ export function initialPose(editor: Editor): ViewportPose | undefined {
 
 /** Call it with what has been drawn. The first time, it stands for the map that the reader left. */
 export function rememberMap({ refs: { seenMap } }: Editor, drawn: EditorSnapshot): void {
-  const { ready, viewState, document, focusRootId, selected } = drawn;
+  const { ready, viewState, document, focusRootId, selected, collapsedIds } = drawn;
   if (!ready || (viewState.view !== "map" && seenMap.current)) return;
-  seenMap.current = { sheetId: document.activeSheetId, focusRootId, selectedId: selected?.id };
+  const { activeSheetId: sheetId, nodes } = document;
+  seenMap.current = { sheetId, focusRootId, selectedId: selected?.id, nodes, collapsedIds };
 }
 
 /** What the map is to start from. */
 export function startOfMap(editor: Editor) {
-  const { document, focusRootId, selected } = editor.now;
+  const { document, focusRootId, selected, collapsedIds } = editor.now;
   const initialViewport = initialPose(editor);
   const seen = editor.refs.seenMap.current;
   if (seen?.sheetId !== document.activeSheetId) {
     return { initialViewport, initialSelectedId: selected?.id };
   }
-  // On the way into a focused branch, or out of it, nobody has seen the selection on this map.
-  const isFamiliar = seen.focusRootId === focusRootId;
+  // On the way into a focused branch or out of it, and after changes, the selection may be elsewhere.
+  const isFamiliar =
+    seen.focusRootId === focusRootId &&
+    seen.nodes === document.nodes &&
+    seen.collapsedIds === collapsedIds;
   return { initialViewport, initialSelectedId: isFamiliar ? seen.selectedId : null };
 }
 

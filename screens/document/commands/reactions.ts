@@ -17,6 +17,7 @@ import {
   reportPresence,
   restoreSheetSelection,
   selectPendingNode,
+  unfoldToSelection,
   withdrawPresence,
 } from "./selection";
 import { refreshOpenStage } from "./stage";
@@ -36,6 +37,7 @@ export function startEditor(editor: Editor): () => void {
     editPendingNode,
     deliverTypeAhead,
     selectPendingNode,
+    unfoldToSelection,
     followInspectedNode,
     inspectSelectedNode(),
     closeEmptiedLayers,

@@ -31,6 +31,18 @@ export const selectPendingNode: Reaction = {
   },
 };
 
+/** A topic that was moved into a folded branch, by whichever command, takes the eye along. */
+export const unfoldToSelection: Reaction = {
+  on: (now) => [now.nodesById],
+  run(editor) {
+    const { nodesById, selected, collapsedIds, focusRootId } = editor.now;
+    if (!selected) return;
+    const path = pathToRoot(nodesById, selected.id).map(({ id }) => id);
+    const ancestors = path.slice(1, path.indexOf(focusRootId) + 1);
+    if (ancestors.some((id) => collapsedIds.has(id))) chooseNode(editor, selected.id);
+  },
+};
+
 /** A sheet comes back with the topic that was selected on it, and not with its root. */
 export function restoreSheetSelection(): Reaction {
   const selections = new Map<string, string>();

@@ -1,5 +1,6 @@
 import type {
   ContentSearchHit,
+  DocumentNode,
   DocumentRelation,
   GroupRef,
   NoteFormat,
@@ -59,11 +60,13 @@ export interface TypeAhead {
   deaf?: boolean;
 }
 
-/** What was selected on the map that was last on screen. */
+/** The map that was last on screen. */
 export interface SeenMap {
   sheetId: string;
   focusRootId: string;
   selectedId: string | undefined;
+  nodes: readonly DocumentNode[];
+  collapsedIds: ReadonlySet<string>;
 }
 
 /** What the editor holds beside the document and its stored view state. */
