@@ -19,6 +19,15 @@ function nearestToCenter({ inputs, canvas: { positions }, size }: CameraScene) {
   return nearest;
 }
 
+/** What the eye rests on: the selected topic while that is in view. */
+function lookedAt(scene: CameraScene) {
+  const { inputs, canvas, size } = scene;
+  const selected = canvas.byId.get(inputs.selectedId ?? "");
+  const pose = inputs.viewportRef.current?.getViewport();
+  const isSeen = selected && pose && size && isInView(selected, pose, size, inputs);
+  return isSeen ? selected : nearestToCenter(scene);
+}
+
 type Correction = (scene: CameraScene) => void;
 
 const fitAgain: Correction = ({ inputs }) => inputs.viewportRef.current?.keepFitted();
@@ -138,7 +147,7 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
     beforeMeasuredLayout({ first, waited }: BatchTiming) {
       const { initialViewport, editing } = latest().inputs;
       // Topics that grow out of sight would push away what the camera has just come to rest on.
-      if (waited) announced = holdingStill(nearestToCenter(latest()));
+      if (waited) announced = holdingStill(lookedAt(latest()));
       // The first fit went by estimated heights.
       else if (first && !initialViewport && !editing) announced = fitAgain;
       if (waited) kept = { ...kept, held: false };
