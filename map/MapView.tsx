@@ -6,7 +6,6 @@ import { Aside, frameFor, ShownAfterPaint, touches, useSettled } from "@velmora/
 import { type ComponentProps, memo, useCallback, useEffect, useMemo, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { makeMutable } from "react-native-reanimated";
-import { VIEW_MARGIN } from "./cameraScene";
 import { GroupControls } from "./canvas/GroupControls";
 import { MapCanvasEdges, RaisedRelations } from "./canvas/MapCanvasEdges";
 import { MapRelationLabels } from "./canvas/MapRelationLabels";
@@ -24,6 +23,7 @@ import { useMapInteraction } from "./useMapInteraction";
 import { useMeasuredLayout } from "./useMeasuredLayout";
 import { useViewSize, type ViewSize } from "./useViewSize";
 import { useCameraShared } from "./viewport/cameraRuntime";
+import { VIEW_MARGIN } from "./viewport/commands";
 import { NativeMapViewport } from "./viewport/NativeMapViewport";
 
 function useSafeInsets(inputs: DocumentViewInputs) {
@@ -140,7 +140,7 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
         safeInsets={safeInsets}
         disabled={editing !== null}
         cullEnabled
-        dragEnabled={canDrag(inputs)}
+        dragEnabled={canDrag(inputs, drag !== null)}
         dragTargets={drawn.dragTargets}
         dragTranslation={dragTranslation}
         onLayoutSize={onLayoutSize}

@@ -1,9 +1,15 @@
-import type { LayoutRect, MapCanvas, NodePosition, ViewportPose } from "@velmora/geometry";
+import {
+  type LayoutRect,
+  type MapCanvas,
+  type NodePosition,
+  rectIntersectsCull,
+  showsWithin,
+  usableArea,
+  type ViewportPose,
+} from "@velmora/geometry";
 import type { DocumentViewInputs } from "./documentViewInputs";
 import type { ViewSize } from "./useViewSize";
-
-/** The least room between a revealed topic, or the minimap, and the edge of the view. */
-export const VIEW_MARGIN = 12;
+import { VIEW_MARGIN } from "./viewport/commands";
 
 /** What the map goes by when it moves its camera. */
 export interface CameraScene {
@@ -20,12 +26,18 @@ export function isInView(
   size: ViewSize,
   inputs: DocumentViewInputs,
 ) {
-  const margin = (clearance = 0) => Math.max(VIEW_MARGIN, clearance);
-  const [left, top] = [rect.x * pose.scale + pose.x, rect.y * pose.scale + pose.y];
-  return (
-    left >= margin(inputs.leftClearance) &&
-    top >= margin(inputs.topClearance) &&
-    left + rect.width * pose.scale <= size.width - margin(inputs.rightClearance) &&
-    top + rect.height * pose.scale <= size.height - margin(inputs.bottomClearance)
-  );
+  const insets = {
+    top: inputs.topClearance,
+    bottom: inputs.bottomClearance,
+    left: inputs.leftClearance,
+    right: inputs.rightClearance,
+  };
+  return showsWithin(usableArea(size, insets, VIEW_MARGIN), rect, pose);
+}
+
+/** Whether any of it lies within the view, be it under the chrome. */
+export function isOnScreen(rect: LayoutRect, pose: ViewportPose, size: ViewSize): boolean {
+  const [minX, minY] = [-pose.x / pose.scale, -pose.y / pose.scale];
+  const [maxX, maxY] = [minX + size.width / pose.scale, minY + size.height / pose.scale];
+  return rectIntersectsCull(rect, { minX, minY, maxX, maxY }, 0);
 }

@@ -22,6 +22,9 @@ export interface InlineEdit {
   composedElsewhere?: boolean;
 }
 
+/** Without force, it moves nothing for a topic that is in view. */
+export type Locate = (options?: { force?: boolean }) => void;
+
 export type NodeHandler = (node: DocumentNode) => void;
 
 /**
@@ -42,7 +45,8 @@ export interface DocumentViewInputs {
   highlightedNodeIds?: ReadonlySet<string>;
 
   selectedId: string | null;
-  onSelect: NodeHandler;
+  /** May return a promise, for what has to be saved before anything else is done to the topic. */
+  onSelect: (node: DocumentNode) => unknown;
   onEdit: NodeHandler;
   onMore: NodeHandler;
   onSelectNodeById?: (nodeId: string) => void;
@@ -82,9 +86,11 @@ export interface DocumentViewInputs {
   viewportRef: RefObject<NativeMapViewportHandle | null>;
   /** Read once, at mount. Without it the map is fitted into the view. */
   initialViewport?: ViewportPose;
+  /** The topic that was selected there, when that is no longer the selected one. */
+  initialSelectedId?: string | null;
   onViewportChange: (pose: ViewportPose) => void;
   /** Receives the function that brings the selection into view, and null when the map goes. */
-  onLocateReady: (locate: (() => void) | null) => void;
+  onLocateReady: (locate: Locate | null) => void;
 
   minimapOpen?: boolean;
   compactMinimap?: boolean;

@@ -1,7 +1,7 @@
 // How the camera makes up for layouts that move the map under it.
-import { type NodePosition, rectCenter, rectIntersectsCull } from "@velmora/geometry";
+import { type NodePosition, rectCenter } from "@velmora/geometry";
 import { useLayoutEffect, useState } from "react";
-import { type CameraScene, isInView } from "./cameraScene";
+import { type CameraScene, isInView, isOnScreen } from "./cameraScene";
 import type { BatchTiming } from "./canvas/measurementQueue";
 
 function nearestToCenter({ inputs, canvas: { positions }, size }: CameraScene) {
@@ -19,20 +19,25 @@ function nearestToCenter({ inputs, canvas: { positions }, size }: CameraScene) {
   return nearest;
 }
 
+/** What the eye rests on: the selected topic while that is in view. */
+function lookedAt(scene: CameraScene) {
+  const { inputs, canvas, size } = scene;
+  const selected = canvas.byId.get(inputs.selectedId ?? "");
+  const pose = inputs.viewportRef.current?.getViewport();
+  const isSeen = selected && pose && size && isInView(selected, pose, size, inputs);
+  return isSeen ? selected : nearestToCenter(scene);
+}
+
 type Correction = (scene: CameraScene) => void;
 
-const fitAgain: Correction = ({ inputs }) =>
-  inputs.viewportRef.current?.fitContent({ animated: false });
+const fitAgain: Correction = ({ inputs }) => inputs.viewportRef.current?.keepFitted();
 
-/** Moves the camera as far as the topic will have moved. */
+/** Moves the camera as far as the topic has moved. */
 function holdingStill(before: NodePosition | undefined): Correction {
   return ({ inputs, canvas }) => {
-    const viewport = inputs.viewportRef.current;
     const after = before && canvas.byId.get(before.node.id);
-    if (!viewport || !before || !after) return;
-    const { scale, x, y } = viewport.getViewport();
-    const [dx, dy] = [(after.x - before.x) * scale, (after.y - before.y) * scale];
-    viewport.restoreViewport({ scale, x: x - dx, y: y - dy });
+    if (!after) return;
+    inputs.viewportRef.current?.followContent({ x: after.x - before.x, y: after.y - before.y });
   };
 }
 
@@ -46,45 +51,49 @@ function toggledBetween({ inputs: before }: CameraScene, { inputs: after }: Came
   return others.length === 0 && forItself ? id : undefined;
 }
 
-function isOnScreen(position: NodePosition, { inputs, size }: CameraScene): boolean {
-  const pose = inputs.viewportRef.current?.getViewport();
-  if (!pose || !size) return false;
-  const [minX, minY] = [-pose.x / pose.scale, -pose.y / pose.scale];
-  const [maxX, maxY] = [minX + size.width / pose.scale, minY + size.height / pose.scale];
-  return rectIntersectsCull(position, { minX, minY, maxX, maxY }, 0);
-}
-
-/** A toggled topic, while the layouts that follow from the toggle come in. */
-interface Toggled {
-  id: string;
+/** The topic that is worked on, while the layouts that follow from one change come in. */
+interface Kept {
+  id: string | null;
   held: boolean;
 }
 
 /** Holds the topic still from the first layout on that would take it out of view. */
-function keepInView(toggled: Toggled, before: CameraScene, scene: CameraScene): void {
-  const { inputs, size } = scene;
-  const [from, to] = [before.canvas.byId.get(toggled.id), scene.canvas.byId.get(toggled.id)];
+function keepInView(kept: Kept, before: CameraScene, scene: CameraScene): void {
+  const { inputs, canvas, size } = scene;
+  const [from, to] = [before.canvas, canvas].map(({ byId }) => byId.get(kept.id ?? ""));
   const viewport = inputs.viewportRef.current;
   if (!from || !to || !viewport || !size) return;
-  toggled.held ||= !isInView(to, viewport.getViewport(), size, inputs);
-  if (toggled.held) holdingStill(from)(scene);
+  const pose = viewport.getViewport();
+  kept.held = isOnScreen(from, pose, size) && (kept.held || !isInView(to, pose, size, inputs));
+  if (kept.held) holdingStill(from)(scene);
+  // In another place a topic may also be larger.
+  if (isInView(from, pose, size, inputs)) viewport.revealRect(to);
 }
 
-/** Turned to another width, the view goes on showing the whole map, or the selected topic. */
-function followTurn(before: CameraScene, { inputs, canvas, size }: CameraScene): void {
-  const { editing, selectedId, viewportRef } = inputs;
+const freeAreaOf = ({ size, inputs }: CameraScene) => [
+  size?.width,
+  size?.height,
+  inputs.topClearance,
+  inputs.bottomClearance,
+  inputs.leftClearance,
+  inputs.rightClearance,
+];
+
+/** On a turned device, or beside new chrome, the selected topic is still in view. */
+function followFreeArea(before: CameraScene, scene: CameraScene): void {
+  const { editing, selectedId, viewportRef } = scene.inputs;
   const viewport = viewportRef.current;
-  if (!viewport || !before.size || !size || before.size.width === size.width || editing) return;
-  if (viewport.isFitted()) {
+  const [areaBefore, area] = [before, scene].map(freeAreaOf);
+  const changed = area?.some((edge, index) => edge !== areaBefore?.[index]);
+  if (!viewport || !before.size || !changed || editing) return;
+  const turned = before.size.width !== scene.size?.width;
+  if (turned && viewport.isFitted()) {
     viewport.keepFitted();
     return;
   }
-  const pose = viewport.getViewport();
-  const [from, to] = [before.canvas, canvas].map(({ byId }) => byId.get(selectedId ?? ""));
-  const wasInView = from && isInView(from, pose, before.size, before.inputs);
-  if (wasInView && to && !isInView(to, pose, size, inputs)) {
-    viewport.focusRect(to, { animated: false });
-  }
+  const [from, to] = [before, scene].map(({ canvas }) => canvas.byId.get(selectedId ?? ""));
+  const wasInView = from && isInView(from, viewport.getViewport(), before.size, before.inputs);
+  if (wasInView && to) viewport.revealRect(to, { animated: !turned });
 }
 
 const showSameTopics = ({ inputs: a }: CameraScene, { inputs: b }: CameraScene) =>
@@ -102,46 +111,46 @@ function followRelations({ canvas: { positions } }: CameraScene, scene: CameraSc
 function createCorrector(opened: CameraScene, latest: () => CameraScene) {
   let drawn = opened;
   let announced: Correction | undefined;
-  let toggled: Toggled | undefined;
+  let kept: Kept = { id: opened.inputs.selectedId, held: false };
 
-  function followToggle(before: CameraScene, scene: CameraScene) {
-    const id = toggledBetween(before, scene);
-    const { selectedId, editing, viewportRef } = scene.inputs;
-    // A topic that was held while it folded should not jump when it unfolds.
-    const held = toggled?.id === id && toggled?.held === true;
-    if (editing || selectedId !== before.inputs.selectedId || !showSameTopics(before, scene)) {
-      toggled = undefined;
+  function keepFrom(before: CameraScene, scene: CameraScene, toggledId: string | undefined) {
+    const { selectedId } = scene.inputs;
+    if (toggledId !== undefined) {
+      // A topic that was held while it folded should not jump when it unfolds.
+      kept = { id: toggledId, held: kept.id === toggledId && kept.held };
+    } else if (selectedId !== before.inputs.selectedId || !showSameTopics(before, scene)) {
+      kept = { id: selectedId, held: false };
     }
-    if (id === undefined) return;
-    const [from, to] = [before.canvas.byId.get(id), scene.canvas.byId.get(id)];
-    if (!from || !to) return;
-    if (isOnScreen(from, before)) toggled = { id, held };
-    // From the menu, the selected topic can be toggled while it is out of sight.
-    else viewportRef.current?.focusRect(to, { animated: false });
   }
 
   return {
     afterDraw() {
       const [before, scene] = [drawn, latest()];
       drawn = scene;
-      followToggle(before, scene);
-      followTurn(before, scene);
+      const { editing, viewportRef } = scene.inputs;
+      const toggledId = toggledBetween(before, scene);
+      keepFrom(before, scene, toggledId);
+      followFreeArea(before, scene);
       if (scene.canvas === before.canvas) return;
+      const viewport = viewportRef.current;
       if (announced) announced(scene);
-      else if (toggled) keepInView(toggled, before, scene);
       else if (onlyRelationsDiffer(before, scene)) followRelations(before, scene);
       // Pictures load, and topics find their heights, long after the map was first fitted.
-      else if (showSameTopics(opened, scene)) scene.inputs.viewportRef.current?.keepFitted();
+      else if (showSameTopics(opened, scene) && viewport?.isFitted()) viewport.keepFitted();
+      // The camera goes with the field of an edited title by itself.
+      else if (!editing) keepInView(kept, before, scene);
       announced = undefined;
+      // From the menu, the selected topic can be toggled while it is out of sight.
+      const toggled = toggledId && scene.canvas.byId.get(toggledId);
+      if (toggled) viewport?.revealRect(toggled);
     },
-    isKeptInView: (nodeId: string) => toggled?.id === nodeId,
     beforeMeasuredLayout({ first, waited }: BatchTiming) {
       const { initialViewport, editing } = latest().inputs;
       // Topics that grow out of sight would push away what the camera has just come to rest on.
-      if (waited) announced = holdingStill(nearestToCenter(latest()));
+      if (waited) announced = holdingStill(lookedAt(latest()));
       // The first fit went by estimated heights.
       else if (first && !initialViewport && !editing) announced = fitAgain;
-      if (waited) toggled = undefined;
+      if (waited) kept = { ...kept, held: false };
     },
     /** A topic put beyond the top or the left edge moves the canvas's origin, and all on it. */
     beforeFreePlacement() {

@@ -1,15 +1,29 @@
 import { useCallback, useEffect, useRef } from "react";
-import { type CameraScene, isInView } from "./cameraScene";
+import { type CameraScene, isOnScreen } from "./cameraScene";
+import type { Locate } from "./documentViewInputs";
 import { useCorrections } from "./useCorrections";
 import { useLatest } from "./useLatest";
 
-function revealSelectedNode({ inputs, canvas, edited, size }: CameraScene, force: boolean): void {
-  const { editing, selectedId, viewportRef } = inputs;
+/** Below this, a search match that is pointed out could not be read. */
+const LEGIBLE_SCALE = 0.7;
+
+interface Reveal {
+  /** Brings the topic to the middle even if it is in view. */
+  force?: boolean;
+  animated?: boolean;
+}
+
+function revealSelectedNode(
+  { inputs, canvas, edited, size }: CameraScene,
+  { force, animated }: Reveal = {},
+): void {
+  const { editing, selectedId, highlightedNodeIds, viewportRef } = inputs;
   const position = edited ?? canvas.byId.get(selectedId ?? "");
   const viewport = viewportRef.current;
   if (!position || !viewport || !size) return;
-  if (!force && isInView(position, viewport.getViewport(), size, inputs)) return;
-  viewport.focusRect(position, editing ? { scale: 1, animated: false } : { animated: true });
+  const leastScale = highlightedNodeIds?.has(position.node.id) ? LEGIBLE_SCALE : 0;
+  if (editing) viewport.focusRect(position, { scale: 1, animated: false });
+  else viewport.revealRect(position, { leastScale, force, animated });
 }
 
 /** Restores or fits the map once, and fits it again when it grows in another direction. */
@@ -25,58 +39,59 @@ function usePlacement({ canvas: { direction }, size }: CameraScene, latest: () =
     placed.current = true;
   }, [latest, sized, direction]);
 }
-
-/** Another structure may keep the direction and yet leave the camera over nothing. */
-function useRestructuring(
-  { inputs, canvas: { direction } }: CameraScene,
-  latest: () => CameraScene,
-) {
-  const { structure, direction: growth } = inputs.document.layoutSpec ?? {};
-  const lastDirection = useRef<typeof direction>(undefined);
-  useEffect(() => {
-    if (direction === lastDirection.current) revealSelectedNode(latest(), false);
-    lastDirection.current = direction;
-  }, [latest, direction, structure, growth]);
+/** A map may open where another topic was selected, or with chrome over the selected one. */
+function opensBesideSelection({ inputs, canvas, size }: CameraScene): boolean {
+  const {
+    selectedId,
+    initialSelectedId = selectedId,
+    initialViewport,
+    highlightedNodeIds,
+  } = inputs;
+  const position = canvas.byId.get(selectedId ?? "");
+  if (!position || !size) return false;
+  const isPointedOut = highlightedNodeIds?.has(position.node.id) ?? false;
+  const isPartlyShown = initialViewport && isOnScreen(position, initialViewport, size);
+  return selectedId !== initialSelectedId || isPointedOut || Boolean(isPartlyShown);
 }
 
-/** Keeps the edited topic in view, and brings a newly selected one there. */
-function useFollowing(
-  { inputs, canvas, edited, size }: CameraScene,
-  latest: () => CameraScene,
-  isKeptInView: (nodeId: string) => boolean,
-) {
+/** Keeps the edited topic in view, and brings the selected one there when that, or its place, is new. */
+function useFollowing(scene: CameraScene, latest: () => CameraScene) {
+  const { inputs, canvas, edited, size } = scene;
   const { editing, topClearance, bottomClearance, leftClearance, rightClearance } = inputs;
   // Each of the dependencies may push the field out of view.
   useEffect(() => {
-    if (edited) revealSelectedNode(latest(), true);
+    if (edited) revealSelectedNode(latest());
   }, [latest, editing, edited, size, topClearance, bottomClearance, leftClearance, rightClearance]);
 
   // A topic may be selected a moment before it is placed: a new one, or one in a folded branch.
-  const selectedId = canvas.byId.get(inputs.selectedId ?? "")?.node.id;
-  const followedId = useRef(inputs.selectedId);
+  const selected = canvas.byId.get(inputs.selectedId ?? "")?.node;
+  const selectedId = selected?.id;
+  const isPointedOut = selected && inputs.highlightedNodeIds?.has(selected.id);
+  // Another structure may leave the camera over nothing, and a picture that is enlarged, or set
+  // beside the title, can push the title off a narrow screen.
+  const { structure, direction } = inputs.document.layoutSpec ?? {};
+  const { position, size: pictureSize } = selected?.imageLayout ?? {};
+  const sized = size !== null;
+  const opened = useRef(false);
   useEffect(() => {
-    if (!selectedId || selectedId === followedId.current) return;
-    followedId.current = selectedId;
-    if (!isKeptInView(selectedId)) revealSelectedNode(latest(), false);
-  }, [latest, selectedId, isKeptInView]);
-
-  // A picture that is enlarged, or set beside the title, can push the title off a narrow screen.
-  const { position, size: pictureSize } = canvas.byId.get(selectedId ?? "")?.node.imageLayout ?? {};
-  const arrangedId = useRef<string>(undefined);
-  useEffect(() => {
-    if (selectedId === arrangedId.current) revealSelectedNode(latest(), false);
-    arrangedId.current = selectedId;
-  }, [latest, selectedId, position, pictureSize]);
+    if (!sized || !selectedId) return;
+    const opens = !opened.current;
+    opened.current = true;
+    if (!opens || opensBesideSelection(latest()))
+      revealSelectedNode(latest(), { animated: !opens });
+  }, [latest, sized, selectedId, isPointedOut, structure, direction, position, pictureSize]);
 }
 
 /** The camera moves that the map makes by itself. */
 export function useMapCamera(scene: CameraScene) {
   const latest = useLatest(scene);
   usePlacement(scene, latest);
-  useRestructuring(scene, latest);
-  const { isKeptInView, ...corrections } = useCorrections(scene, latest);
-  useFollowing(scene, latest, isKeptInView);
-  const locate = useCallback(() => revealSelectedNode(latest(), true), [latest]);
+  const corrections = useCorrections(scene, latest);
+  useFollowing(scene, latest);
+  const locate = useCallback<Locate>(
+    ({ force = true } = {}) => revealSelectedNode(latest(), { force }),
+    [latest],
+  );
   useEffect(() => {
     latest().inputs.onLocateReady(locate);
     return () => latest().inputs.onLocateReady(null);

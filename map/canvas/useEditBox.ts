@@ -3,11 +3,10 @@ import { MAP_LAYOUT } from "@velmora/tokens";
 import { useCallback, useMemo, useState } from "react";
 import type { InlineEdit } from "../documentViewInputs";
 
-const { padding } = MAP_LAYOUT;
 const nodeHeight: number = MAP_LAYOUT.nodeHeight;
 
-/** The room that the edited topic needs for what has been typed. */
-export function useEditBox(editing: InlineEdit | null, viewHeight: number) {
+/** The room that the edited topic needs for what has been typed. More than the view has free is scrolled. */
+export function useEditBox(editing: InlineEdit | null, freeHeight: number) {
   const editingId = editing?.id;
   const width = editing ? widthForField(editing.text) : 0;
   const [held, setContent] = useState({ editingId, width, height: nodeHeight });
@@ -20,7 +19,7 @@ export function useEditBox(editing: InlineEdit | null, viewHeight: number) {
     setContent((last) => (last.height === height ? last : { ...last, height }));
   }, []);
 
-  const height = Math.max(nodeHeight, Math.min(content.height, viewHeight - 2 * padding));
+  const height = Math.max(nodeHeight, Math.min(content.height, freeHeight));
   const field = useMemo(
     () => (editingId ? { id: editingId, width: content.width, height } : undefined),
     [editingId, content.width, height],

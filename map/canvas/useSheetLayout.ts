@@ -7,8 +7,10 @@ import {
   resolveDocumentPaint,
   sheetDirection,
   type TreeProjection,
+  usableArea,
   widthForExtras,
 } from "@velmora/geometry";
+import { MAP_LAYOUT } from "@velmora/tokens";
 import { useMemo, useState } from "react";
 import { useWindowDimensions } from "react-native";
 import type { DocumentViewInputs } from "../documentViewInputs";
@@ -43,8 +45,10 @@ export function useSheetLayout(
   const { nodes, rootId, relations, groups, layoutSpec, assets, theme } = document;
   const screen = useWindowDimensions();
   const { fontScale } = screen;
-  const { width: viewportWidth, height } = size ?? screen;
-  const { onHeight, field } = useEditBox(inputs.editing, height);
+  const { width: viewportWidth } = size ?? screen;
+  const chrome = { top: inputs.topClearance, bottom: inputs.bottomClearance };
+  const { height: freeHeight } = usableArea(size ?? screen, chrome, MAP_LAYOUT.padding);
+  const { onHeight, field } = useEditBox(inputs.editing, freeHeight);
   const floating = nodes.length > MAX_TOPICS_TO_MAKE_ROOM;
   const room = floating ? undefined : field;
 

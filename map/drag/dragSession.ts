@@ -18,9 +18,11 @@ export interface DragScene {
   beforeFreePlacement: () => void;
 }
 
-export function canDrag(inputs: DocumentViewInputs): boolean {
-  const { busy, editing, document, connectingFromId, multiSelectActive } = inputs;
-  if (busy || editing || document.readonly || connectingFromId || multiSelectActive) return false;
+/** Picking a topic up commits what was being typed, which must not take it from the finger again. */
+export function canDrag(inputs: DocumentViewInputs, isDragging: boolean): boolean {
+  const { editing, document, connectingFromId, multiSelectActive } = inputs;
+  if (inputs.busy && !isDragging) return false;
+  if (editing || document.readonly || connectingFromId || multiSelectActive) return false;
   return Boolean(inputs.onMoveNode ?? inputs.onSetNodeCanvasOffset);
 }
 
@@ -50,6 +52,8 @@ export function createDragSession(
 ) {
   let state: NodeDragState | null = null;
   let judge: { canvas: MapCanvas; at: ReturnType<typeof createDropJudge> } | undefined;
+  /** Settles once what was being typed has been saved, and the topic can be worked on. */
+  let selected: unknown;
 
   function setState(next: NodeDragState | null) {
     state = next;
@@ -78,9 +82,9 @@ export function createDragSession(
       const { inputs, projection, canvas } = latest();
       const node = canvas.byId.get(nodeId)?.node;
       if (!node) return;
-      inputs.onSelect(node);
       const descendantCount = subtreeIds(projection.parents, nodeId).size - 1;
       setState({ ...NO_DROP, nodeId, moved: false, descendantCount });
+      selected = inputs.onSelect(node);
     },
     onNodeDragUpdate(event) {
       if (state?.nodeId !== event.nodeId) return;
@@ -89,14 +93,16 @@ export function createDragSession(
       if (state.moved && sameDecision(state, decision)) return;
       setState({ ...state, ...decision, moved: true });
     },
-    onNodeDragEnd(event) {
+    async onNodeDragEnd(event) {
       const decision = state?.nodeId === event.nodeId ? evaluateDrop(event) : undefined;
       release(true);
+      await selected;
       if (decision && !decision.invalidTarget) drop(event, decision, latest());
     },
     onNodeDragCancel: () => release(false),
-    onNodeHoldTap(nodeId) {
+    async onNodeHoldTap(nodeId) {
       release(true);
+      await selected;
       const { inputs, canvas } = latest();
       const node = canvas.byId.get(nodeId)?.node;
       if (node) inputs.onMore(node);

@@ -15,6 +15,8 @@ import type { RelationChip } from "./relationChips";
 import type { RowHandlers } from "./rowHandlers";
 
 export const INDENT = 18;
+/** Above and below the field of an edited row. */
+export const FIELD_INSET = 9;
 /** Under the middle of the parent's collapse button. */
 const GUIDE_OFFSET = 26;
 
@@ -156,7 +158,7 @@ const stylesOf = perPalette((colors) =>
     highlighted: { backgroundColor: colors.selected },
     content: { borderRadius },
     filled: { paddingLeft: 10 },
-    editor: { ...CENTERED, flexDirection: "column" },
+    editor: { ...CENTERED, flexDirection: "column", paddingVertical: FIELD_INSET },
     // Laid over the row, so that picking it does not change its height.
     multiSelected: {
       position: "absolute",

@@ -5,8 +5,8 @@ import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native"
 import type { DocumentViewInputs } from "../documentViewInputs";
 import { useLatest } from "../useLatest";
 import { useViewSize } from "../useViewSize";
-import { INDENT, OutlineRowItem } from "./OutlineRowItem";
-import { listInsets } from "./outlineScroller";
+import { FIELD_INSET, INDENT, OutlineRowItem } from "./OutlineRowItem";
+import { listInsets, rowMargins } from "./outlineScroller";
 import { relationChipsByNode } from "./relationChips";
 import { createRowHandlers } from "./rowHandlers";
 import { drawnRows } from "./rowWindow";
@@ -16,6 +16,7 @@ const SIDE_INSET = 14;
 const COLUMN_WIDTH = 780;
 /** What the most indented row keeps for its margins, its collapse button and a few characters. */
 const LEAST_ROW_WIDTH = 219;
+const LEAST_FIELD_HEIGHT = 46;
 
 function useRowIndex(rows: readonly TreeRow[], nodeId: string | null | undefined): number {
   return useMemo(
@@ -78,10 +79,14 @@ export const OutlineView = memo(function OutlineView(inputs: DocumentViewInputs)
     topClearance,
     bottomClearance,
   };
-  const { scroller, scrollView, rowWindow, shift } = useOutlineScroller(scene, editing?.id);
+  const { scroller, scrollView, rowWindow, shift } = useOutlineScroller(scene, editing);
 
   const width = Math.max(240, (size ?? screen).width - rightClearance);
   const maxDepthSteps = Math.floor((Math.min(width, COLUMN_WIDTH) - LEAST_ROW_WIDTH) / INDENT);
+  const { topMargin, bottomMargin } = rowMargins(scene);
+  const roomForField = scene.viewHeight - topMargin - bottomMargin - 2 * FIELD_INSET;
+  const maxHeight = Math.max(LEAST_FIELD_HEIGHT, roomForField);
+  const field = { setEditing, frame, busy, nodeInputRef, maxHeight };
   const drawRow = (index: number): DrawnRow | [] => {
     const row = list.rows[index];
     if (!row) return [];
@@ -100,7 +105,7 @@ export const OutlineView = memo(function OutlineView(inputs: DocumentViewInputs)
         imageUri={assetIds[0] && inputs.assetDataUris?.[assetIds[0]]}
         relations={list.related.get(id)}
         peers={peers.get(id)}
-        editor={id === editing?.id ? { editing, setEditing, frame, busy, nodeInputRef } : undefined}
+        editor={id === editing?.id ? { ...field, editing } : undefined}
         frame={frame}
         handlers={handlers}
         onRowLayout={scroller.onRowLayout}

@@ -43,6 +43,14 @@ export function listInsets(scene: Pick<OutlineScene, "topClearance" | "bottomCle
   };
 }
 
+/** What a row in view keeps from the edges, for the chrome and some air. */
+export function rowMargins(scene: Pick<OutlineScene, "topClearance" | "bottomClearance">) {
+  return {
+    topMargin: Math.max(16, scene.topClearance + 6),
+    bottomMargin: Math.max(16, scene.bottomClearance + 12),
+  };
+}
+
 /**
  * Knows where every row lies, chooses the rows to draw, and keeps the selection in view. Only
  * heights are recorded: offsets are summed from them, so none can outlive a change of the rows.
@@ -115,8 +123,7 @@ export function createOutlineScroller(latest: () => OutlineScene, host: ScrollHo
     const wanted = offsetShowing(row, scroll.pending ?? scroll.offset, {
       height,
       contentHeight: topOf(list.rows.length) + paddingBottom,
-      topMargin: Math.max(16, scene.topClearance + 6),
-      bottomMargin: Math.max(16, scene.bottomClearance + 12),
+      ...rowMargins(scene),
     });
     const target = requestScroll(scroll, wanted, host.pixelRatio);
     if (target !== null) host.scrollTo(target);

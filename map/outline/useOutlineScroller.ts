@@ -1,12 +1,14 @@
 import { type ComponentRef, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { PixelRatio, type ScrollView } from "react-native";
+import type { InlineEdit } from "../documentViewInputs";
 import { useLatest } from "../useLatest";
 import { createOutlineScroller, type OutlineScene } from "./outlineScroller";
 import { FIRST_WINDOW } from "./rowWindow";
 
 /** Ties an outline scroller to a scroll view, and tells it when to show the selection. */
-export function useOutlineScroller(scene: OutlineScene, editingId: string | undefined) {
+export function useOutlineScroller(scene: OutlineScene, editing: InlineEdit | null) {
   const latest = useLatest(scene);
+  const editedId = useLatest(editing?.id);
   const scrollView = useRef<ComponentRef<typeof ScrollView>>(null);
   const frame = useRef<number>(undefined);
   const [rowWindow, showWindow] = useState(FIRST_WINDOW);
@@ -25,7 +27,9 @@ export function useOutlineScroller(scene: OutlineScene, editingId: string | unde
     };
     const onRowLayout = (nodeId: string, height: number) => {
       scroller.rowMeasured(nodeId, height);
-      refreshSoon();
+      // A browser scrolls to the caret by itself, though not clear of the chrome.
+      if (nodeId === editedId()) scroller.showSelection();
+      else refreshSoon();
     };
     return { ...scroller, onRowLayout };
   });
@@ -36,11 +40,12 @@ export function useOutlineScroller(scene: OutlineScene, editingId: string | unde
   const { list, selectedIndex, viewHeight, topClearance, bottomClearance } = scene;
   const selectedId = list.rows[selectedIndex]?.node.id;
   const count = list.rows.length;
-  // Each of the dependencies may put the selection out of view.
+  // Each of the dependencies may put the selection out of view, and nobody types without looking.
   useEffect(scroller.showSelection, [
     selectedId,
     selectedIndex,
-    editingId,
+    editing?.id,
+    editing?.text,
     count,
     viewHeight,
     topClearance,

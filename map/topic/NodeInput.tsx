@@ -8,13 +8,15 @@ export interface NodeInputProps
   editing: InlineEdit;
   onFocus?: () => void;
   onHeight?: (contentHeight: number) => void;
+  /** The field scrolls beyond it. */
+  maxHeight?: number;
   textColor?: string;
   fontWeight?: keyof typeof FONT_WEIGHTS;
 }
 
 /** The field in which a title is edited in place. */
 export function NodeInput(props: NodeInputProps) {
-  const { editing, setEditing, frame, onHeight, textColor, fontWeight } = props;
+  const { editing, setEditing, frame, onHeight, maxHeight = "100%", textColor, fontWeight } = props;
   // A field that is closing reports its text once more, which must not reach another topic's edit.
   const changeText = (text: string) =>
     setEditing((current) => (current?.id === editing.id ? { ...current, text } : current));
@@ -39,6 +41,7 @@ export function NodeInput(props: NodeInputProps) {
       style={[
         frame.styles.inlineInput,
         styles.field,
+        { maxHeight },
         textColor ? { color: textColor } : null,
         fontWeight && { fontWeight: FONT_WEIGHTS[fontWeight] },
       ]}
@@ -48,5 +51,5 @@ export function NodeInput(props: NodeInputProps) {
 
 const styles = StyleSheet.create({
   // As high as its lines, so that its holder can centre it and learn how much room they need.
-  field: { alignSelf: "stretch", minHeight: 0, maxHeight: "100%" },
+  field: { alignSelf: "stretch", minHeight: 0 },
 });

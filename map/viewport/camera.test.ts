@@ -5,9 +5,11 @@ import {
   applyGeometry,
   fitContent,
   focusRect,
+  followContent,
   keepFitted,
   panToContentPoint,
   restoreViewport,
+  revealRect,
   setCullEnabled,
   setDragTargets,
   setEnabled,
@@ -189,6 +191,37 @@ describe("commands", () => {
     expect(poseOf(camera)).toEqual(pose(1, -1300, -1050));
     zoomToScale(camera, 10, false);
     expect(poseOf(camera)).toEqual(pose(4, -5800, -5550));
+  });
+
+  it("reveals what will be out of view when its own move has ended, and what is too small", () => {
+    const { camera, animate } = placed();
+    const reveal = (place: typeof topic, leastScale = 0) => {
+      revealRect(camera, place, { leastScale, force: false, animated: true });
+    };
+    reveal(topic);
+    reveal({ ...topic, x: 20, y: 20 });
+    animate();
+    expect(poseOf(camera)).toEqual(pose(1, 80, 355));
+    reveal({ ...topic, x: 30, y: 20 });
+    expect(camera.animating.get()).toBe(false);
+    reveal({ ...topic, x: 20, y: 20 }, 1.5);
+    animate();
+    expect(poseOf(camera)).toEqual(pose(1.5, 20, 332.5));
+  });
+
+  it("goes along with a layout that has moved the map, but not against a finger or a fling", () => {
+    const { camera, animate } = placed(pose(2, -500, -500));
+    const follow = () => {
+      followContent(camera, poseOf(camera), at(50, -10));
+      return camera.x.get();
+    };
+    expect(follow()).toBe(-600);
+    startPan(camera);
+    expect(follow()).toBe(-600);
+    endPan(camera, at(-1000, 0));
+    expect(follow()).toBe(-600);
+    animate();
+    expect(poseOf(camera)).toEqual(pose(2, -1600, -480));
   });
 
   it("ignores senseless arguments, and every command during a gesture", () => {

@@ -74,6 +74,8 @@ export function createCamera(setup: CameraSetup, cell: <T>(initial: T) => Cell<T
 
     animating: cell(false),
     coasting: cell(false),
+    /** Where the last animation of the camera's own leads. */
+    destination: cell<ViewportPose | null>(null),
     pendingAxes: cell(0),
     /** Raised by every stop, so that a stopped animation cannot end the one that replaced it. */
     motionGeneration: cell(0),

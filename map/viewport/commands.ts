@@ -7,6 +7,7 @@ import {
   type LayoutRect,
   type SafeInsets,
   scaleAroundPoint,
+  showsWithin,
   usableArea,
   type ViewportGeometry,
   type ViewportPose,
@@ -18,10 +19,14 @@ import {
   moveTo,
   notifyInteraction,
   publishPose,
+  restingPose,
   stopMotion,
 } from "./motion";
 import { cancelNodeDrag } from "./nodeDrag";
 import type { DragTarget } from "./types";
+
+/** The least room between a revealed topic, or the minimap, and the edge of the view. */
+export const VIEW_MARGIN = 12;
 
 type Request = "fit" | "focus" | "restore";
 
@@ -58,6 +63,19 @@ export function focusRect(
   answer(camera, "focus", animated);
 }
 
+/** Moves nothing for a rectangle that shows whole already, unless that is forced. */
+export function revealRect(
+  camera: Camera,
+  rect: LayoutRect,
+  { leastScale, force, animated }: { leastScale: number; force: boolean; animated: boolean },
+): void {
+  "worklet";
+  const pose = restingPose(camera);
+  const area = usableArea(camera.geometry.get(), camera.safeInsets.get(), VIEW_MARGIN);
+  if (!force && pose.scale >= leastScale && showsWithin(area, rect, pose)) return;
+  focusRect(camera, rect, Math.max(pose.scale, leastScale), animated);
+}
+
 export function fitContent(camera: Camera, animated: boolean): void {
   "worklet";
   if (!gestureActive(camera)) answer(camera, "fit", animated);
@@ -73,6 +91,15 @@ export function restoreViewport(camera: Camera, pose: ViewportPose, animated: bo
   if (gestureActive(camera)) return;
   camera.pendingRestore.set(pose);
   answer(camera, "restore", animated);
+}
+
+/** Goes along with a layout that has moved what the camera shows. `seen` is the pose from before it. */
+export function followContent(camera: Camera, seen: ViewportPose, shift: Point): void {
+  "worklet";
+  if (gestureActive(camera) || camera.coasting.get()) return;
+  const { scale, x, y } = camera.animating.get() ? restingPose(camera) : seen;
+  const followed = { scale, x: x - shift.x * scale, y: y - shift.y * scale };
+  moveTo(camera, constrainViewport(followed, camera.geometry.get()), false);
 }
 
 /** The centre of the area that the chrome leaves free, or null when the camera may not move. */

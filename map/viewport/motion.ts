@@ -91,6 +91,13 @@ function beginAnimation(camera: Camera, axes: number): () => void {
   };
 }
 
+/** Where the camera is, or will be at the end of the move that it is making by itself. */
+export function restingPose(camera: Camera): ViewportPose {
+  "worklet";
+  const isOnItsWay = camera.animating.get() && !camera.coasting.get();
+  return (isOnItsWay && camera.destination.get()) || poseOf(camera);
+}
+
 /** The caller constrains the target. */
 export function moveTo(camera: Camera, target: ViewportPose, animated: boolean): void {
   "worklet";
@@ -101,6 +108,7 @@ export function moveTo(camera: Camera, target: ViewportPose, animated: boolean):
     comeToRest(camera);
     return;
   }
+  camera.destination.set(target);
   const done = beginAnimation(camera, AXES.length);
   for (const axis of AXES) camera.runtime.ease(axis, target[axis], done);
 }

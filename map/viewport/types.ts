@@ -66,6 +66,13 @@ interface MoveOptions {
 /** The moving commands do nothing during a gesture, and ignore arguments that make no sense. */
 export interface NativeMapViewportHandle {
   focusRect(rect: LayoutRect, options?: MoveOptions & { scale?: number }): void;
+  /** Unless forced, it does nothing for a rectangle that shows whole already, at no less than the scale. */
+  revealRect(
+    rect: LayoutRect,
+    options?: MoveOptions & { leastScale?: number; force?: boolean },
+  ): void;
+  /** Keeps what is seen in its place when a new layout has shifted it. */
+  followContent(shift: Point): void;
   fitContent(options?: MoveOptions): void;
   /** Fits again, unless the camera has been moved since the last fit. */
   keepFitted(): void;

@@ -3,9 +3,11 @@ import { type Camera, poseOf } from "./camera";
 import {
   fitContent,
   focusRect,
+  followContent,
   keepFitted,
   panToContentPoint,
   restoreViewport,
+  revealRect,
   zoomBy,
   zoomToScale,
 } from "./commands";
@@ -20,6 +22,11 @@ export function createViewportHandle(
   return {
     focusRect: ({ x, y, width, height }, { scale, animated = true } = {}) =>
       scheduleOnUI(focusRect, camera, { x, y, width, height }, scale, animated),
+    revealRect: (
+      { x, y, width, height },
+      { leastScale = 0, force = false, animated = true } = {},
+    ) => scheduleOnUI(revealRect, camera, { x, y, width, height }, { leastScale, force, animated }),
+    followContent: ({ x, y }) => scheduleOnUI(followContent, camera, poseOf(camera), { x, y }),
     fitContent: ({ animated = true } = {}) => scheduleOnUI(fitContent, camera, animated),
     keepFitted: () => scheduleOnUI(keepFitted, camera),
     isFitted: () => camera.fitted.get(),

@@ -116,7 +116,13 @@ export function createFieldDrafts(journal: ReturnType<typeof getOrCreateFieldsCe
     openFormsAreFilled: () => [...forms].some(({ current }) => current.isFilled),
     async submitOpenForms() {
       const filled = [...forms].filter(({ current }) => current.isFilled);
-      return (await Promise.all(filled.map(({ current }) => current.submit()))).every(Boolean);
+      const submit = async (form: { current: OpenForm }) => {
+        const submitted = await form.current.submit();
+        // It is emptied only with the next draw.
+        if (submitted) form.current = { ...form.current, isFilled: false };
+        return submitted;
+      };
+      return (await Promise.all(filled.map(submit))).every(Boolean);
     },
     clearOpenForms() {
       for (const { current } of forms) current.clear();

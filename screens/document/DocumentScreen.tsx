@@ -17,6 +17,7 @@ import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { BottomControls } from "./chrome/BottomControls";
 import { resolveChromeLayout } from "./chrome/layout";
 import { TopStack } from "./chrome/TopStack";
+import { useChromeSizes } from "./chrome/useChromeSizes";
 import { closeLayerOnBack, goBack } from "./commands/layers";
 import { revealNode } from "./commands/selection";
 import { DocumentView } from "./DocumentView";
@@ -116,13 +117,15 @@ export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreen
   });
 
   const keyboardInset = useKeyboardInset();
-  const layout = resolveChromeLayout(now, {
+  const window = {
     metrics,
     insets: useSafeAreaInsets(),
     keyboardInset,
     keyboardShown: props.keyboardVisible || keyboardInset > 0,
     compact: useCompactHeight(),
-  });
+  };
+  const { sizes, measure } = useChromeSizes();
+  const layout = { ...resolveChromeLayout(now, window, sizes), measure };
   const canvasBackground = canvasBackgroundOf(now, frame);
   const canvasDark = isDarkColor(canvasBackground);
   const screen = { editor, now, handlers, layout, frame };

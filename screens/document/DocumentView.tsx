@@ -1,10 +1,10 @@
 import { AnimatedSurfaceSwitch } from "@velmora/ui";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { ActivityIndicator, View } from "react-native";
 import type { DocumentViewInputs } from "@/map/documentViewInputs";
 import { MapView } from "@/map/MapView";
 import { OutlineView } from "@/map/outline/OutlineView";
-import { initialPose } from "./commands/camera";
+import { rememberMap, startOfMap } from "./commands/camera";
 import type { EditorProps } from "./editorProps";
 
 type DocumentViewProps = EditorProps & { qaGestureProbe: boolean };
@@ -39,13 +39,15 @@ function viewInputs(props: DocumentViewProps): DocumentViewInputs {
 }
 
 function PosedMap(props: DocumentViewProps) {
-  const [initialViewport] = useState(() => initialPose(props.editor));
-  return <MapView {...viewInputs(props)} initialViewport={initialViewport} />;
+  const [start] = useState(() => startOfMap(props.editor));
+  return <MapView {...viewInputs(props)} {...start} />;
 }
 
 /** The map or the outline, once the editor knows where the reader left off. */
 export function DocumentView(props: DocumentViewProps) {
-  const { now, frame } = props;
+  const { editor, now, frame } = props;
+  const { view } = now.viewState;
+  useEffect(() => rememberMap(editor, now), [editor, now]);
   if (!now.ready) {
     return (
       <View style={frame.styles.center}>
@@ -54,7 +56,6 @@ export function DocumentView(props: DocumentViewProps) {
     );
   }
 
-  const { view } = now.viewState;
   const mapKey = `${now.document.activeSheetId}-${now.focusRootId}`;
   return (
     <AnimatedSurfaceSwitch activeKey={view} reducedMotion={now.reducedMotion}>

@@ -1,4 +1,5 @@
 import type { DocumentNode, DocumentRelation, GroupRef, NoteFormat } from "@velmora/format";
+import type { Locate } from "@/map/documentViewInputs";
 import type { NoteViewMode } from "../inspector/inspectorProps";
 import * as camera from "./commands/camera";
 import { toggleFind } from "./commands/find";
@@ -82,7 +83,7 @@ export function createHandlers(editor: Editor) {
       onCompleteConnect: bound(topics.completeConnect),
       onToggleMultiSelect: bound(toggleMultiSelect),
       onViewportChange: bound(camera.recordPose),
-      onLocateReady: (locate: (() => void) | null) => {
+      onLocateReady: (locate: Locate | null) => {
         refs.locateSelection.current = locate;
       },
       onCloseMinimap: () => editor.set({ minimapOverride: false }),

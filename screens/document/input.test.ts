@@ -130,6 +130,29 @@ describe("the forms", () => {
     expect(screen.journal()).toBeNull();
   });
 
+  test("a docked inspector follows the selection, once its note is where it belongs", async () => {
+    const screen = await editSeedMap({ canDockInspector: true });
+    const { editor, device, topic } = screen;
+    const find = async (findQuery: string) => {
+      editor.set({ findOpen: true, findQuery });
+      await device.settle();
+      return [editor.now.selected?.title, editor.now.sheet];
+    };
+    await typeNote(screen, "目标", "草稿");
+    expect(await find("分工")).toMatchObject(["分工", { title: "分工", note: "" }]);
+    expect(topic("目标").note).toBe("草稿");
+
+    device.page.refuse("setNote", "引擎拒绝");
+    screen.inspector.onChangeNote("对策");
+    expect(await find("负责人")).toMatchObject(["负责人", { title: "分工", note: "对策" }]);
+    device.page.intercept = undefined;
+    await retrySave(editor);
+    expect([topic("分工").note, editor.now.sheet]).toMatchObject(["对策", { title: "负责人" }]);
+
+    await device.actions.deleteNode(topic("负责人").id);
+    expect(editor.now.sheet).toMatchObject({ id: editor.now.selected?.id });
+  });
+
   test("an unchanged sheet follows its topic, and a change of format keeps a newer note", async () => {
     const screen = await editSeedMap();
     const { editor, device } = screen;

@@ -13,7 +13,7 @@ import { NoteFormatSection } from "./sections/NoteFormatSection";
 import { AiProvenance, ImportMarkers, ReadOnlyNotice } from "./sections/notices";
 import { PositionSection } from "./sections/PositionSection";
 import { RelationsSection } from "./sections/RelationsSection";
-import { useRelationForm } from "./sections/relationForm";
+import { useNewRelation, useRelationLabel } from "./sections/relationForm";
 import type { Inspection } from "./sections/Section";
 import { StagePrivacySection, useSpeakerNote } from "./sections/StagePrivacySection";
 import { testIds } from "./testIds";
@@ -43,7 +43,10 @@ export const NodeInspectorExtras = memo(function NodeInspectorExtras({
     },
   };
   const newLink = useNewLink(inspection);
-  const relationForm = useRelationForm(inspection);
+  const relations = {
+    newRelation: useNewRelation(inspection),
+    relationLabel: useRelationLabel(inspection),
+  };
   const speakerNote = useSpeakerNote(inspection);
   const [preview, setPreview] = useState({ uri: "", visible: false });
 
@@ -60,14 +63,14 @@ export const NodeInspectorExtras = memo(function NodeInspectorExtras({
       )}
       {activeTab === "style" && readonly && (
         <>
-          <RelationsSection {...inspection} form={relationForm} />
+          <RelationsSection {...inspection} {...relations} />
           <ReadOnlyNotice {...inspection} />
         </>
       )}
       {activeTab === "style" && !readonly && (
         <>
           <AppearanceSection {...inspection} />
-          <RelationsSection {...inspection} form={relationForm} />
+          <RelationsSection {...inspection} {...relations} />
           <BranchStructureSection {...inspection} />
           <GroupsSection {...inspection} />
           <PositionSection {...inspection} />

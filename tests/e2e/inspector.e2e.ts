@@ -106,22 +106,26 @@ test("what was typed without pressing its own button is kept by leaving, and sav
 test.describe("docked beside the map", () => {
   test.use({ viewport: TABLET });
 
-  test("a link that was typed for one topic is added to no other", async ({ page }) => {
+  test("what was typed in a form goes to the topic it was typed for", async ({ page }) => {
+    const address = page.getByTestId("jor-node-link-href");
     await inspect(page, "目标");
-    await page.getByTestId("jor-node-link-href").fill("example.com/a");
+    await address.fill("example.com/a");
     await pressTopic(page, "计划");
-    await expect(page.getByTestId("jor-note-node-title")).toHaveValue("计划");
-    await expect(page.getByTestId("jor-node-link-href")).toHaveValue("example.com/a");
-    await press(page, "jor-sheet-done");
     await expect(topic(page, "目标")).toContainText("example.com");
-    await expect(topic(page, "计划")).not.toContainText("example.com");
-
-    // Not the same topic again, which so soon would be a double tap.
-    await inspect(page, "风险");
-    await expect(page.getByTestId("jor-node-link-href")).toHaveValue("");
-    await page.getByTestId("jor-node-link-href").fill("example.com/b");
+    await expect(address).toHaveValue("");
+    await address.fill("example.com/b");
     await press(page, "jor-node-more", "jor-sheet-cancel");
-    await expect(topic(page, "风险")).toContainText("example.com");
+    await expect(topic(page, "计划")).toContainText("example.com");
+
+    await inspect(page, "目标", "style");
+    await press(page, "jor-node-relation-toggle");
+    const description = page.getByPlaceholder("关系说明（如：前置依赖）");
+    await description.fill("牵制");
+    await pressTopic(page, "风险");
+    await expect(page.getByTestId("jor-note-node-title")).toHaveValue("风险");
+    await expect(description).toHaveCount(0);
+    await pressTopic(page, "目标");
+    await expect(description).toHaveValue("牵制");
   });
 
   test("style, relations and groups show on the map at once", async ({ page }) => {

@@ -1,5 +1,5 @@
 import { expect, type Page, test } from "@playwright/test";
-import { chooseFromDocumentMenu, press } from "../support/app";
+import { chooseFromDocumentMenu, chooseFromTopicMenu, press } from "../support/app";
 import { openStoredMap } from "../support/storedMap";
 import { boxOf, centerOf, fingersOn } from "../support/touch";
 import { topicsAt } from "../support/viewScene";
@@ -113,4 +113,21 @@ test("the selected topic stays in view when another structure keeps the directio
   await press(page, "jor-node-a1", "jor-edit-node", "jor-node-done");
   await chooseStructure("tree");
   await expect(topic(page, "a1")).toBeInViewport({ ratio: 0.99 });
+});
+
+test("the selected topic stays in view through a paste, a move and an undo", async ({ page }) => {
+  const isInView = () => expect(topic(page, "a")).toBeInViewport({ ratio: 0.99 });
+  const lines = Array.from({ length: 60 }, (_, index) => `- 第 ${index} 项`);
+  await press(page, "jor-node-a");
+  await chooseFromTopicMenu(page, "jor-node-paste-outline");
+  await page.getByTestId("jor-outline-paste-input").fill(lines.join("\n"));
+  await press(page, "jor-outline-paste-submit");
+  await expect(page.getByTestId("jor-outline-paste-input")).toHaveCount(0);
+  await isInView();
+  await chooseFromTopicMenu(page, "jor-node-move-down");
+  await expect(page.getByTestId("jor-undo")).toBeEnabled();
+  await isInView();
+  await press(page, "jor-undo", "jor-undo");
+  await expect(page.getByTestId("jor-undo")).toBeDisabled();
+  await isInView();
 });

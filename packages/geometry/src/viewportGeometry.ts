@@ -122,6 +122,19 @@ export function usableArea(
   };
 }
 
+/** Whether the whole rectangle of the canvas shows within an area of the viewport. */
+export function showsWithin(area: LayoutRect, rect: LayoutRect, pose: ViewportPose): boolean {
+  "worklet";
+  const { scale } = pose;
+  const [left, top] = [rect.x * scale + pose.x, rect.y * scale + pose.y];
+  return (
+    left >= area.x &&
+    top >= area.y &&
+    left + rect.width * scale <= area.x + area.width &&
+    top + rect.height * scale <= area.y + area.height
+  );
+}
+
 /** Centres the rectangle; one too large for the free area shows its leading edge. */
 export function focusRectViewport(
   current: ViewportPose,

@@ -33,7 +33,11 @@ export function BatchDock({ editor, now, layout, frame }: EditorProps) {
   const { colors } = frame;
   const styles = stylesOf(colors);
   return (
-    <View testID="jor-batch-dock" style={[frame.styles.notice, styles.panel]}>
+    <View
+      testID="jor-batch-dock"
+      onLayout={(event) => layout.measure("batchDock", event)}
+      style={[frame.styles.notice, styles.panel]}
+    >
       <View style={ROW}>
         <Text style={styles.heading}>批量多选 · 已选 {now.multiSelectIds?.size ?? 0} 个节点</Text>
         <Tappable

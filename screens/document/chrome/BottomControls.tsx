@@ -12,6 +12,7 @@ import { StyleSheet, View } from "react-native";
 import type { EditorProps } from "../editorProps";
 import { canHaveSibling } from "../state/status";
 import { BatchDock } from "./BatchDock";
+import type { ChromeElement, ChromeLayout } from "./layout";
 import { SheetsBar } from "./SheetsBar";
 import { zoomControlsOf } from "./zoomControls";
 
@@ -52,8 +53,13 @@ function EditingBar({ now, handlers: { header, bars }, frame }: EditorProps) {
   );
 }
 
+interface BarProps extends ComponentProps<typeof AnimatedChromePresence> {
+  layout: ChromeLayout;
+  element: ChromeElement;
+}
+
 /** It comes after the edit that brings it has been painted, and leaves as it was last seen. */
-function Bar({ children, ...presence }: ComponentProps<typeof AnimatedChromePresence>) {
+function Bar({ layout, element, children, ...presence }: BarProps) {
   const visible = useShownAfterPaint(presence.visible);
   const content = useLatched(visible ? children : null);
   return (
@@ -64,7 +70,9 @@ function Bar({ children, ...presence }: ComponentProps<typeof AnimatedChromePres
       offsetY={8}
       pointerEvents="box-none"
     >
-      {content}
+      <View onLayout={(event) => layout.measure(element, event)} style={touches["box-none"]}>
+        {content}
+      </View>
     </AnimatedChromePresence>
   );
 }
@@ -74,7 +82,7 @@ export function BottomControls(props: EditorProps) {
   const { now, layout, frame } = props;
   const { edges, insets, shown } = layout;
   const { bottom } = edges;
-  const { reducedMotion } = now;
+  const bar = { layout, reducedMotion: now.reducedMotion };
   const inset = (margin: number) => ({
     left: insets.left + margin,
     right: insets.right + margin + edges.inspector,
@@ -88,14 +96,16 @@ export function BottomControls(props: EditorProps) {
         </View>
       )}
       <Bar
-        reducedMotion={reducedMotion}
+        {...bar}
+        element="toolbar"
         visible={shown.toolbar}
         style={[styles.floating, inset(14), { bottom }]}
       >
         <Toolbar {...props} />
       </Bar>
       <Bar
-        reducedMotion={reducedMotion}
+        {...bar}
+        element="viewportControls"
         visible={shown.viewportControls}
         style={[styles.floating, { bottom, right: edges.right + edges.inspector }]}
       >
@@ -107,7 +117,8 @@ export function BottomControls(props: EditorProps) {
         />
       </Bar>
       <Bar
-        reducedMotion={reducedMotion}
+        {...bar}
+        element="editingBar"
         visible={now.typing}
         style={[styles.floating, inset(10), { bottom: edges.editingBottom }]}
       >

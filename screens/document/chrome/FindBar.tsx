@@ -37,7 +37,10 @@ export function FindBar({ editor, now, layout, frame }: EditorProps) {
   const button = { frame, compact: true, size: 18 };
   const stepper = { ...button, disabled: now.findMatches.length === 0 };
   return (
-    <View style={[styles.column, layout.wide && styles.wide, touches["box-none"]]}>
+    <View
+      onLayout={(event) => layout.measure("findBar", event)}
+      style={[styles.column, layout.wide && styles.wide, touches["box-none"]]}
+    >
       <View testID="jor-find-bar" style={styles.bar}>
         <UiIcon name="search" size={17} color={colors.textSecondary} />
         <TextField

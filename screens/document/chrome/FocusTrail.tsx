@@ -36,11 +36,15 @@ function Crumb({ title, ...control }: CrumbProps) {
 }
 
 /** The way from the whole sheet down to the focused branch. */
-export function FocusTrail({ editor, now, frame }: EditorProps) {
+export function FocusTrail({ editor, now, layout, frame }: EditorProps) {
   const trail = useLatched(now.focusMode ? focusTrail(now) : null) ?? [];
   const crumb = { frame, disabled: now.busy || !now.focusMode };
   return (
-    <View testID="jor-focus-trail" style={[frame.styles.focusBanner, styles.banner]}>
+    <View
+      testID="jor-focus-trail"
+      onLayout={(event) => layout.measure("focusTrail", event)}
+      style={[frame.styles.focusBanner, styles.banner]}
+    >
       <ScrollView
         horizontal
         showsHorizontalScrollIndicator={false}

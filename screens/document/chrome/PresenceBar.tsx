@@ -24,7 +24,7 @@ export function CollaboratorAvatar({ frame, collaborator, style }: AvatarProps) 
   );
 }
 
-export function PresenceBar({ editor, now, frame }: EditorProps) {
+export function PresenceBar({ editor, now, layout, frame }: EditorProps) {
   const { collaborators = [] } = now.model;
   if (collaborators.length === 0) return null;
   return (
@@ -34,6 +34,7 @@ export function PresenceBar({ editor, now, frame }: EditorProps) {
       label={`${collaborators.length} 位协作者在线`}
       hitSlop={5}
       onPress={() => editor.set({ presenceSheetOpen: true })}
+      onLayout={(event) => layout.measure("presenceBar", event)}
       style={[frame.styles.headerIsland, styles.bar]}
     >
       <View style={styles.avatars}>

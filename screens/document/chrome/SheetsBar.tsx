@@ -1,27 +1,16 @@
 import { Chip, DEPTH, ROW } from "@velmora/ui";
-import { ScrollView, StyleSheet, View, type ViewStyle } from "react-native";
+import { ScrollView, StyleSheet, View } from "react-native";
 import { perform } from "../commands/operations";
+import { afterLeavingSheet } from "../commands/sheet";
 import type { EditorProps } from "../editorProps";
-import type { ChromeLayout } from "./layout";
-
-/** At the bottom left, clear of the viewport controls and the inspector. */
-function floating({ edges, metrics }: ChromeLayout, inMap: boolean): ViewStyle {
-  const controls = metrics.isExpanded ? 290 : 140;
-  const room = metrics.width - edges.left - edges.inspector - (inMap ? controls : 24);
-  return {
-    position: "absolute",
-    left: edges.left,
-    bottom: edges.bottom,
-    maxWidth: Math.max(180, room),
-  };
-}
 
 export function SheetsBar({ editor, now, handlers, layout, frame }: EditorProps) {
   const { sheets, activeSheetId } = now.document;
   const { left, right } = layout.edges;
   const pill = { frame, disabled: now.busy, style: styles.pill };
   const select = (sheetId: string) => {
-    if (sheetId !== activeSheetId) void perform(editor, (actions) => actions.selectSheet(sheetId));
+    const turn = () => perform(editor, (actions) => actions.selectSheet(sheetId));
+    if (sheetId !== activeSheetId) void afterLeavingSheet(editor, turn);
   };
   return (
     <ScrollView
@@ -31,7 +20,7 @@ export function SheetsBar({ editor, now, handlers, layout, frame }: EditorProps)
       keyboardShouldPersistTaps="handled"
       style={
         layout.wide
-          ? floating(layout, now.viewState.view === "map")
+          ? { position: "absolute", left, ...layout.sheetTabs }
           : [styles.stacked, { marginLeft: -left, marginRight: -right }]
       }
       contentContainerStyle={[
@@ -39,7 +28,11 @@ export function SheetsBar({ editor, now, handlers, layout, frame }: EditorProps)
         !layout.wide && { paddingLeft: left, paddingRight: right },
       ]}
     >
-      <View role="tablist" style={styles.tabs}>
+      <View
+        role="tablist"
+        onLayout={(event) => layout.measure("sheetsBar", event)}
+        style={styles.tabs}
+      >
         {sheets.map(({ id, title }) => (
           <Chip
             {...pill}

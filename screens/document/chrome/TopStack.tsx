@@ -49,9 +49,11 @@ export function TopStack(props: TopStackProps) {
   } as const;
   return (
     <View style={[styles.stack, { top, left, right }, touches["box-none"]]}>
-      <Header {...props} />
+      <View onLayout={(event) => layout.measure("header", event)} style={touches["box-none"]}>
+        <Header {...props} />
+      </View>
       <View style={[styles.rows, { marginRight: inspector }, touches["box-none"]]}>
-        {!now.typing && <PresenceBar {...props} />}
+        {layout.shown.presenceBar && <PresenceBar {...props} />}
         {layout.shown.sheetsBar && !layout.wide && <SheetsBar {...props} />}
         <AnimatedChromePresence visible={layout.shown.findBar} {...slide}>
           <FindBar {...props} />

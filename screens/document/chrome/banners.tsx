@@ -5,10 +5,14 @@ import { discardRecovery, offeredText, restoreInput } from "../commands/recovery
 import type { EditorProps } from "../editorProps";
 import { canRetrySave, errorBannerText } from "../state/status";
 
-export function RecoveryBanner({ editor, now, frame }: EditorProps) {
+export function RecoveryBanner({ editor, now, layout, frame }: EditorProps) {
   if (!now.recovery) return null;
   return (
-    <View testID="jor-recovery-banner" style={[frame.styles.notice, styles.card]}>
+    <View
+      testID="jor-recovery-banner"
+      onLayout={(event) => layout.measure("recoveryBanner", event)}
+      style={[frame.styles.notice, styles.card]}
+    >
       <Text style={frame.styles.rowTitle}>上次编辑尚未提交</Text>
       <ScrollView style={styles.draft}>
         <Text selectable style={frame.styles.secondary}>
@@ -37,11 +41,15 @@ export function RecoveryBanner({ editor, now, frame }: EditorProps) {
   );
 }
 
-export function ConnectBanner({ editor, now, frame }: EditorProps) {
+export function ConnectBanner({ editor, now, layout, frame }: EditorProps) {
   if (!now.connectingFromId) return null;
   const ink = [styles.connectText, frame.styles.primaryLabel];
   return (
-    <View testID="jor-connect-banner" style={[styles.connect, frame.styles.primaryButton]}>
+    <View
+      testID="jor-connect-banner"
+      onLayout={(event) => layout.measure("connectBanner", event)}
+      style={[styles.connect, frame.styles.primaryButton]}
+    >
       <Text numberOfLines={1} style={ink}>
         点击目标节点建立跨分支关系线
       </Text>
@@ -74,12 +82,13 @@ export function RetrySaveButton({ editor, now, frame }: EditorProps) {
 }
 
 export function ErrorBanner(props: EditorProps) {
-  const { now, frame } = props;
+  const { now, layout, frame } = props;
   const text = errorBannerText(now);
   if (!text) return null;
   return (
     <View
       testID="jor-error-banner"
+      onLayout={(event) => layout.measure("errorBanner", event)}
       style={[frame.styles.notice, frame.styles.noticeRow, styles.card]}
     >
       <Text role="alert" style={[frame.styles.errorText, FILL_ROW]}>

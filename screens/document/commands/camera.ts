@@ -2,6 +2,7 @@ import { ownValue, withoutKey } from "@velmora/format";
 import type { ViewportPose } from "@velmora/geometry";
 import type { ViewStateValue } from "@velmora/storage";
 import type { Editor, Reaction } from "../state/Editor";
+import type { EditorSnapshot } from "../state/snapshot";
 
 const ZOOM_STEP = 1.25;
 const SCALE_READOUT_TOLERANCE = 0.002;
@@ -15,6 +16,30 @@ const storedView = (editor: Editor) => editor.host.view.getSnapshot().value;
 export function initialPose(editor: Editor): ViewportPose | undefined {
   const { sheetViewports, viewport } = storedView(editor);
   return sheetViewports ? ownValue(sheetViewports, editor.now.document.activeSheetId) : viewport;
+}
+
+/** Call it with what has been drawn. The first time, it stands for the map that the reader left. */
+export function rememberMap({ refs: { seenMap } }: Editor, drawn: EditorSnapshot): void {
+  const { ready, viewState, document, focusRootId, selected, collapsedIds } = drawn;
+  if (!ready || (viewState.view !== "map" && seenMap.current)) return;
+  const { activeSheetId: sheetId, nodes } = document;
+  seenMap.current = { sheetId, focusRootId, selectedId: selected?.id, nodes, collapsedIds };
+}
+
+/** What the map is to start from. */
+export function startOfMap(editor: Editor) {
+  const { document, focusRootId, selected, collapsedIds } = editor.now;
+  const initialViewport = initialPose(editor);
+  const seen = editor.refs.seenMap.current;
+  if (seen?.sheetId !== document.activeSheetId) {
+    return { initialViewport, initialSelectedId: selected?.id };
+  }
+  // On the way into a focused branch or out of it, and after changes, the selection may be elsewhere.
+  const isFamiliar =
+    seen.focusRootId === focusRootId &&
+    seen.nodes === document.nodes &&
+    seen.collapsedIds === collapsedIds;
+  return { initialViewport, initialSelectedId: isFamiliar ? seen.selectedId : null };
 }
 
 /** The part of a view-state update that makes the next map start from this pose, or fitted. */
@@ -55,6 +80,11 @@ export function locate(editor: Editor): void {
 
 export function locateSoon(editor: Editor): void {
   setTimeout(() => locate(editor), LOCATE_DELAY_MS);
+}
+
+/** For a command on the selected topic, by who may have moved the map away from it. */
+export function showSelection(editor: Editor): void {
+  setTimeout(() => editor.refs.locateSelection.current?.({ force: false }), LOCATE_DELAY_MS);
 }
 
 export function toggleView(editor: Editor): void {

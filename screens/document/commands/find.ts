@@ -3,6 +3,7 @@ import type { Editor, Reaction } from "../state/Editor";
 import type { EditorSnapshot } from "../state/snapshot";
 import { performAndSelect } from "./operations";
 import { chooseNode, revealNode } from "./selection";
+import { afterLeavingSheet } from "./sheet";
 
 const MAX_CROSS_SHEET_HITS = 10;
 
@@ -39,7 +40,9 @@ export function stepFindMatch(editor: Editor, step: 1 | -1): void {
 }
 
 export function openCrossSheetHit(editor: Editor, { sheetId, nodeId }: ContentSearchHit) {
-  return performAndSelect(editor, (actions) => actions.selectSheet(sheetId), nodeId);
+  return afterLeavingSheet(editor, () =>
+    performAndSelect(editor, (actions) => actions.selectSheet(sheetId), nodeId),
+  );
 }
 
 /** The bar is hidden while a title is typed, and then leaves the selection alone. */

@@ -1,9 +1,10 @@
 import type { Editor, Reaction } from "../state/Editor";
 import type { EditorOverlay } from "../state/editorState";
-import { afterCommit, afterLeavingSheet, setSheet } from "./sheet";
+import { afterLeavingSheet, setSheet } from "./sheet";
 
+/** A dialog may turn to another sheet, or remove the inspected topic. */
 export function openOverlay(editor: Editor, overlay: EditorOverlay): Promise<void> {
-  return afterCommit(editor, () => editor.set({ overlay }));
+  return afterLeavingSheet(editor, () => editor.set({ overlay }));
 }
 
 export function openDocumentMenu(editor: Editor): Promise<void> {

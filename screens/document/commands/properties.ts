@@ -9,6 +9,8 @@ import {
   afterCommit,
   afterLeavingSheet,
   closeSheet,
+  closingLosesInput,
+  commitSheet,
   putAway,
   requestSheetClose,
   setSheet,
@@ -27,12 +29,16 @@ function placeCaret(editor: Editor, offset: number): void {
   editor.refs.noteSelection.current = { start: offset, end: offset };
 }
 
-export function showProperties(editor: Editor, sheet: PropertiesSheet, preferPreview = false) {
+function inspect(editor: Editor, sheet: PropertiesSheet, preferPreview = false) {
   const preview = editor.now.readonly || (preferPreview && sheet.note.trim() !== "");
-  chooseNode(editor, sheet.id);
   placeCaret(editor, sheet.note.length);
   editor.set({ notice: "", noteViewMode: preview ? "preview" : "edit" });
   setSheet(editor, sheet);
+}
+
+export function showProperties(editor: Editor, sheet: PropertiesSheet, preferPreview = false) {
+  chooseNode(editor, sheet.id);
+  inspect(editor, sheet, preferPreview);
 }
 
 export async function openPropertiesForNodeId(
@@ -41,7 +47,7 @@ export async function openPropertiesForNodeId(
   { preferPreview = false } = {},
 ): Promise<void> {
   if (!nodeId || editor.now.locked) return;
-  await afterCommit(editor, () => {
+  await afterLeavingSheet(editor, () => {
     const node = editor.now.nodesById.get(nodeId);
     if (node && !editor.now.recovery) showProperties(editor, sheetFor(node), preferPreview);
   });
@@ -91,14 +97,15 @@ export function openGroupDetail(editor: Editor, group: GroupRef): Promise<void> 
   });
 }
 
-/** A properties sheet goes with its topic. Without changes it shows the topic as it is now. */
+/** Without changes, a properties sheet shows its topic as it is now. It goes with its topic. */
 export const followInspectedNode: Reaction = {
   on: (now) => [now.nodesById, now.sheet],
   run(editor) {
-    const { sheet, nodesById } = editor.now;
+    const { sheet, nodesById, inspectorDocked } = editor.now;
     if (sheet?.kind !== "properties") return;
     const node = nodesById.get(sheet.id);
     if (!node) {
+      if (inspectorDocked && !hasChanges(sheet)) return;
       editor.host.dismissKeyboard();
       return putAway(editor);
     }
@@ -110,3 +117,31 @@ export const followInspectedNode: Reaction = {
     }
   },
 };
+
+/** What was typed for the inspected topic goes there. Its forms keep a text that is refused. */
+async function commitInspected(editor: Editor): Promise<boolean> {
+  await editor.fieldDrafts.submitOpenForms();
+  return commitSheet(editor, { close: false });
+}
+
+/**
+ * A docked inspector follows the selection, whatever has changed that. A title or a note that cannot
+ * be saved stays on screen until it can.
+ */
+export function inspectSelectedNode(): Reaction {
+  let committedFor: string | undefined;
+  return {
+    on: ({ selected, sheet, inspectorDocked, busy }) => [selected, sheet, inspectorDocked, busy],
+    run(editor) {
+      const { selected, sheet, inspectorDocked, busy } = editor.now;
+      const inspected = inspectorDocked && sheet?.kind === "properties" ? sheet : undefined;
+      if (!selected || !inspected || inspected.id === selected.id) committedFor = undefined;
+      else if (!busy) {
+        const mayCommit = committedFor !== selected.id;
+        committedFor = selected.id;
+        if (mayCommit && closingLosesInput(editor)) void editor.run(() => commitInspected(editor));
+        else if (!hasChanges(inspected)) inspect(editor, sheetFor(selected));
+      }
+    },
+  };
+}

@@ -6,14 +6,20 @@ import { deliverTypeAhead, editPendingNode } from "./handOver";
 import { setAsideStrandedEdit } from "./inlineEdit";
 import { dropHeldKeysOnFailure, releaseHeldKey } from "./keys";
 import { closeEmptiedLayers, openAiDraft } from "./overlays";
-import { followInspectedNode } from "./properties";
+import { followInspectedNode, inspectSelectedNode } from "./properties";
 import {
   dropSettledFieldTexts,
   offerJournalDraft,
   reopenMap,
   tellOfLostCloudCopy,
 } from "./recovery";
-import { reportPresence, selectPendingNode, withdrawPresence } from "./selection";
+import {
+  reportPresence,
+  restoreSheetSelection,
+  selectPendingNode,
+  unfoldToSelection,
+  withdrawPresence,
+} from "./selection";
 import { refreshOpenStage } from "./stage";
 
 /** Starts the editor with all the rules that keep it in step. Returns the function that stops it. */
@@ -26,11 +32,14 @@ export function startEditor(editor: Editor): () => void {
     resetForSheet,
     rememberSheet,
     endFocusWithItsTopic(),
+    restoreSheetSelection(),
     setAsideStrandedEdit,
     editPendingNode,
     deliverTypeAhead,
     selectPendingNode,
+    unfoldToSelection,
     followInspectedNode,
+    inspectSelectedNode(),
     closeEmptiedLayers,
     keepSelectionOnMatch,
     searchOtherSheets,

@@ -31,6 +31,33 @@ export const selectPendingNode: Reaction = {
   },
 };
 
+/** A topic that was moved into a folded branch, by whichever command, takes the eye along. */
+export const unfoldToSelection: Reaction = {
+  on: (now) => [now.nodesById],
+  run(editor) {
+    const { nodesById, selected, collapsedIds, focusRootId } = editor.now;
+    if (!selected) return;
+    const path = pathToRoot(nodesById, selected.id).map(({ id }) => id);
+    const ancestors = path.slice(1, path.indexOf(focusRootId) + 1);
+    if (ancestors.some((id) => collapsedIds.has(id))) chooseNode(editor, selected.id);
+  },
+};
+
+/** A sheet comes back with the topic that was selected on it, and not with its root. */
+export function restoreSheetSelection(): Reaction {
+  const selections = new Map<string, string>();
+  return {
+    on: (now) => [now.document.activeSheetId, now.selected?.id],
+    run(editor) {
+      const { document, nodesById, selected, viewState } = editor.now;
+      const former = selections.get(document.activeSheetId);
+      const isFromAnotherSheet = !nodesById.has(viewState.selectedId ?? "");
+      if (former && isFromAnotherSheet && nodesById.has(former)) chooseNode(editor, former);
+      else if (selected) selections.set(document.activeSheetId, selected.id);
+    },
+  };
+}
+
 export const reportPresence: Reaction = {
   on: (now) => [now.selected?.id],
   run: (editor) => editor.actions.reportActiveNode(editor.now.selected?.id ?? null),

@@ -126,13 +126,13 @@ export async function commitInput(editor: Editor, options?: CommitOptions): Prom
 }
 
 /** Goes on at once when nothing is being typed, else only after that has been committed. */
-export async function afterCommit(editor: Editor, proceed: () => void): Promise<void> {
+export async function afterCommit(editor: Editor, proceed: () => unknown): Promise<void> {
   const uncommitted = editor.now.editing !== null || sheetHoldsInput(editor);
-  if (!uncommitted || (await editor.run(() => commitInput(editor)))) proceed();
+  if (!uncommitted || (await editor.run(() => commitInput(editor)))) await proceed();
 }
 
-/** For what takes the sheet's place: the forms in it go with it, so they are submitted first. */
-export async function afterLeavingSheet(editor: Editor, proceed: () => void): Promise<void> {
+/** For what takes the place of the sheet or of its topic: the forms go too, so they are submitted first. */
+export async function afterLeavingSheet(editor: Editor, proceed: () => unknown): Promise<void> {
   const { openFormsAreFilled, submitOpenForms } = editor.fieldDrafts;
   if (!openFormsAreFilled() || (await editor.run(submitOpenForms))) {
     await afterCommit(editor, proceed);

@@ -2,10 +2,10 @@ import type { DocumentNode, Point } from "@velmora/format";
 import type { Editor } from "../state/Editor";
 import type { ActionsSheet } from "../state/editorState";
 import { canHaveSibling } from "../state/status";
+import { showSelection } from "./camera";
 import { handOverEditing } from "./handOver";
 import { beginEditing, commitEditing } from "./inlineEdit";
 import { perform, performAndSelect } from "./operations";
-import { openPropertiesForNodeId } from "./properties";
 import { chooseNode } from "./selection";
 import {
   afterCommit,
@@ -17,13 +17,10 @@ import {
   setSheet,
 } from "./sheet";
 
-/** A docked inspector follows the selection. */
 export async function selectNode(editor: Editor, { id }: DocumentNode): Promise<void> {
-  const { locked, selected, sheet, inspectorDocked } = editor.now;
+  const { locked, selected } = editor.now;
   if (locked || selected?.id === id) return;
-  const inspectsAnother = inspectorDocked && sheet?.kind === "properties" && sheet.id !== id;
-  if (inspectsAnother) await openPropertiesForNodeId(editor, id);
-  else await afterCommit(editor, () => chooseNode(editor, id));
+  await afterLeavingSheet(editor, () => chooseNode(editor, id));
 }
 
 /** Commits and closes whatever is being typed, for typing to go on in a topic. */
@@ -111,6 +108,7 @@ export async function openNodeMenu(
   await afterLeavingSheet(editor, () => {
     editor.set({ notice: "" });
     chooseNode(editor, node.id);
+    showSelection(editor);
     setSheet(editor, { kind: "actions", nodeId: node.id, scope });
   });
 }

@@ -6,11 +6,12 @@ import type {
   getOrCreateViewCell,
 } from "@velmora/storage";
 import type { ConfirmedTextInputHandle } from "@velmora/ui";
+import type { Locate } from "@/map/documentViewInputs";
 import { isLargeNativeMap } from "@/map/minimap/largeMap";
 import type { NativeMapViewportHandle } from "@/map/viewport/types";
 import type { StageModalHandle } from "@/stage/screen/screenProps";
 import { createFieldDrafts, type FieldDrafts } from "../../dialogs/fieldDrafts";
-import { type EditorState, INITIAL_EDITOR_STATE } from "./editorState";
+import { type EditorState, INITIAL_EDITOR_STATE, type SeenMap } from "./editorState";
 import { guardChanges, guardReadOnly } from "./readOnlyGuard";
 import {
   createSnapshotMaker,
@@ -72,7 +73,8 @@ export class Editor {
     typeAheadInput: slot<{ restart(): void }>(),
     viewport: slot<NativeMapViewportHandle>(),
     stage: slot<StageModalHandle>(),
-    locateSelection: slot<() => void>(),
+    locateSelection: slot<Locate>(),
+    seenMap: slot<SeenMap>(),
   };
   readonly fieldDrafts: FieldDrafts;
 

@@ -1,5 +1,6 @@
 import type {
   ContentSearchHit,
+  DocumentNode,
   DocumentRelation,
   GroupRef,
   NoteFormat,
@@ -57,6 +58,15 @@ export interface TypeAhead {
   lead?: string;
   /** Text keys are being held, and Android types those into the focused field all the same. */
   deaf?: boolean;
+}
+
+/** The map that was last on screen. */
+export interface SeenMap {
+  sheetId: string;
+  focusRootId: string;
+  selectedId: string | undefined;
+  nodes: readonly DocumentNode[];
+  collapsedIds: ReadonlySet<string>;
 }
 
 /** What the editor holds beside the document and its stored view state. */

@@ -1,47 +1,32 @@
-import type { DocumentNode, NodeLink } from "@velmora/format";
-import {
-  font,
-  openLink,
-  type PresentationFrame,
-  surfaces,
-  Tappable,
-  TextField,
-  useForm,
-} from "@velmora/ui";
+import type { NodeLink } from "@velmora/format";
+import { font, openLink, type PresentationFrame, surfaces, Tappable, TextField } from "@velmora/ui";
 import { StyleSheet, Text, View } from "react-native";
 import { dialogStyles } from "../../dialogs/dialogStyles";
 import { FieldWithButton } from "../../dialogs/FieldWithButton";
-import { useOpenForm } from "../../dialogs/useOpenForm";
 import { linkFrom } from "../topicEdits";
 import { type Inspection, Section, SmallButton } from "./Section";
+import { useTopicForm } from "./useTopicForm";
 
-const EMPTY_LINK_FORM = { address: "", title: "", topicId: "" };
+const EMPTY_LINK_FORM = { address: "", title: "" };
 
-/** The link being typed. It outlasts a change of topic, but only its button adds it to another one. */
-export function useNewLink({ node, document, actions, readonly, send, fieldDrafts }: Inspection) {
-  const { values, set } = useForm(EMPTY_LINK_FORM);
-  const link = linkFrom(values.address, values.title);
-  const typedFor = document.nodes.find(({ id }) => id === values.topicId);
-  const clear = () => set(EMPTY_LINK_FORM);
-
-  async function addTo({ id, links = [] }: DocumentNode): Promise<boolean> {
-    if (!link) return true;
-    // After a write that failed, the topic has it already.
-    const isThere = links.some(({ href, label }) => href === link.href && label === link.label);
-    const added = await send(actions.setNodeLinks(id, isThere ? links : [...links, link]));
-    if (added) clear();
-    return added;
-  }
-
-  const isFilled = link !== undefined;
-  useOpenForm(fieldDrafts, {
-    isFilled: !readonly && isFilled && typedFor !== undefined,
-    submit: () => addTo(typedFor ?? node),
-    clear,
+/** The link being typed. */
+export function useNewLink(inspection: Inspection) {
+  const { document, actions, send } = inspection;
+  const topicOf = (topicId: string) => document.nodes.find(({ id }) => id === topicId);
+  const form = useTopicForm(inspection, {
+    empty: EMPTY_LINK_FORM,
+    isFilled: ({ address, title }, topicId) =>
+      linkFrom(address, title) !== undefined && topicOf(topicId) !== undefined,
+    async submit({ address, title }, topicId) {
+      const link = linkFrom(address, title);
+      if (!link) return true;
+      const { links = [] } = topicOf(topicId) ?? {};
+      // After a write that failed, the topic has it already.
+      const isThere = links.some(({ href, label }) => href === link.href && label === link.label);
+      return send(actions.setNodeLinks(topicId, isThere ? links : [...links, link]));
+    },
   });
-  const type = (typed: { address: string } | { title: string }) =>
-    set({ ...typed, topicId: node.id });
-  return { ...values, type, add: () => addTo(node), isFilled };
+  return { ...form, isFilled: linkFrom(form.values.address, form.values.title) !== undefined };
 }
 
 export function LinksSection({
@@ -80,9 +65,9 @@ export function LinksSection({
           inputMode="url"
           autoCapitalize="none"
           autoCorrect={false}
-          value={newLink.address}
-          onChangeText={(address) => newLink.type({ address })}
-          button={{ label: "添加链接", testID: testId("jor-node-link-add"), onPress: newLink.add }}
+          value={newLink.values.address}
+          onChangeText={(address) => newLink.set({ address })}
+          button={{ label: "添加链接", testID: testId("jor-node-link-add"), onPress: newLink.send }}
         />
       )}
       {!readonly && newLink.isFilled && (
@@ -90,9 +75,9 @@ export function LinksSection({
           frame={frame}
           placeholder="链接显示标题（可选）"
           returnKeyType="done"
-          value={newLink.title}
-          onChangeText={(title) => newLink.type({ title })}
-          onSubmitEditing={newLink.add}
+          value={newLink.values.title}
+          onChangeText={(title) => newLink.set({ title })}
+          onSubmitEditing={newLink.send}
         />
       )}
     </Section>

@@ -9,10 +9,9 @@ import { searchTitles } from "../../dialogs/targets";
 import type { TestId } from "../testIds";
 import type { RelationsProps } from "./relationForm";
 
-export function NewRelationForm({ frame, node, document, form, testId }: RelationsProps) {
-  const { search, description } = form.values;
-  // The form outlasts a change of topic, and a topic cannot be its own target.
-  const targetId = form.values.targetId === node.id ? undefined : form.values.targetId;
+export function NewRelationForm({ frame, node, document, newRelation, testId }: RelationsProps) {
+  const { values, set, send } = newRelation;
+  const { search, targetId, description } = values;
   const candidates = useMemo(
     () => searchTitles(document.nodes, search).filter(({ id }) => id !== node.id),
     [document.nodes, node.id, search],
@@ -24,7 +23,7 @@ export function NewRelationForm({ frame, node, document, form, testId }: Relatio
         frame={frame}
         placeholder="搜索全图目标节点…"
         value={search}
-        onChangeText={(text) => form.set({ search: text })}
+        onChangeText={(text) => set({ search: text })}
       />
       <TargetChips
         key={search}
@@ -32,19 +31,19 @@ export function NewRelationForm({ frame, node, document, form, testId }: Relatio
         candidates={candidates}
         chosenId={targetId}
         testId={testId}
-        onChoose={(id) => form.set({ targetId: id, sourceId: node.id })}
+        onChoose={(id) => set({ targetId: id })}
       />
       <FieldWithButton
         frame={frame}
         placeholder="关系说明（如：前置依赖）"
         value={description}
-        onChangeText={(text) => form.set({ description: text, sourceId: node.id })}
+        onChangeText={(text) => set({ description: text })}
         button={{
           label: "连接",
           variant: "primary",
           testID: testId("jor-rel-confirm-create"),
           disabled: !targetId,
-          onPress: () => form.connectFrom(node.id),
+          onPress: send,
         }}
       />
     </Card>

@@ -9,8 +9,8 @@ import type { RelationsProps } from "./relationForm";
 import { Section, SmallButton } from "./Section";
 
 export function RelationsSection(props: RelationsProps) {
-  const { frame, node, document, readonly, testId, form } = props;
-  const { creating } = form.values;
+  const { frame, node, document, readonly, testId, newRelation } = props;
+  const { creating } = newRelation.values;
   const relations = (document.relations ?? []).filter(
     ({ from, to }) => from === node.id || to === node.id,
   );
@@ -26,7 +26,7 @@ export function RelationsSection(props: RelationsProps) {
         frame={frame}
         label={creating ? "收起" : "+ 新建"}
         testID={testId("jor-node-relation-toggle")}
-        onPress={() => form.set({ creating: !creating })}
+        onPress={() => newRelation.set({ creating: !creating })}
       />
     </>
   );
@@ -70,10 +70,9 @@ function OtherEnd({ frame, node, document, relation, ...host }: RelationProps) {
   );
 }
 
-function RelationControls({ frame, actions, relation, form, testId, send }: RelationProps) {
-  const { id, label = "" } = relation;
-  const { relabelling } = form.values;
-  const open = relabelling?.id === id;
+function RelationControls({ frame, actions, relation, testId, send, ...props }: RelationProps) {
+  const { id } = relation;
+  const { relabelling, toggle, type, save } = props.relationLabel;
 
   return (
     <>
@@ -93,13 +92,7 @@ function RelationControls({ frame, actions, relation, form, testId, send }: Rela
             onPress={() => send(actions.setRelationCurve(id, null))}
           />
         )}
-        <SmallButton
-          frame={frame}
-          label="标签"
-          onPress={() =>
-            form.set({ relabelling: open ? undefined : { id, label, initial: label } })
-          }
-        />
+        <SmallButton frame={frame} label="标签" onPress={() => toggle(relation)} />
         <SmallButton
           frame={frame}
           variant="danger"
@@ -108,13 +101,13 @@ function RelationControls({ frame, actions, relation, form, testId, send }: Rela
           style={styles.last}
         />
       </View>
-      {open && (
+      {relabelling?.id === id && (
         <FieldWithButton
           frame={frame}
           placeholder="关系标签…"
           value={relabelling.label}
-          onChangeText={(text) => form.set({ relabelling: { ...relabelling, label: text } })}
-          button={{ label: "保存", onPress: form.saveLabel }}
+          onChangeText={type}
+          button={{ label: "保存", onPress: save }}
         />
       )}
     </>

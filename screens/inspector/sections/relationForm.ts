@@ -1,61 +1,68 @@
+import type { DocumentRelation } from "@velmora/format";
 import { useForm } from "@velmora/ui";
 import { useOpenForm } from "../../dialogs/useOpenForm";
 import type { Inspection } from "./Section";
+import { useTopicForm } from "./useTopicForm";
 
-interface RelationFormValues {
-  creating: boolean;
-  search: string;
-  targetId?: string;
-  /** The topic for which the form was filled. */
-  sourceId?: string;
-  description: string;
-  /** The one relation whose label is being edited. */
-  relabelling?: { id: string; label: string; initial: string };
+const EMPTY_RELATION = {
+  creating: false,
+  search: "",
+  targetId: undefined as string | undefined,
+  description: "",
+};
+
+interface Relabelling {
+  id: string;
+  label: string;
+  initial: string;
 }
 
-const EMPTY_RELATION_FORM: RelationFormValues = { creating: false, search: "", description: "" };
-
-/** The relation and the label being typed. They outlast a change of tab and of topic, as a new link does. */
-export function useRelationForm({ document, actions, readonly, send, fieldDrafts }: Inspection) {
-  const { values, set } = useForm(EMPTY_RELATION_FORM);
-  const { creating, sourceId = "", targetId, description, relabelling } = values;
+/** The relation being made. */
+export function useNewRelation(inspection: Inspection) {
+  const { document, actions, send } = inspection;
   const exists = (topicId?: string) => document.nodes.some(({ id }) => id === topicId);
+  return useTopicForm(inspection, {
+    empty: EMPTY_RELATION,
+    isFilled: ({ creating, targetId }, topicId) => creating && exists(topicId) && exists(targetId),
+    async submit({ targetId, description }, topicId) {
+      const label = description.trim() || undefined;
+      return !targetId || send(actions.createRelation(topicId, targetId, label));
+    },
+  });
+}
 
-  const stopCreating = () => set({ creating: false, targetId: undefined, description: "" });
-  const stopRelabelling = () => set({ relabelling: undefined });
+/** The label being typed for a relation, which shows under both of its ends. */
+export function useRelationLabel({ document, actions, readonly, send, fieldDrafts }: Inspection) {
+  const { values, set } = useForm<{ relabelling?: Relabelling }>({});
+  const { relabelling } = values;
+  const stop = () => set({ relabelling: undefined });
 
-  async function connectFrom(topicId: string): Promise<boolean> {
-    if (!targetId) return true;
-    const label = description.trim() || undefined;
-    const connected = await send(actions.createRelation(topicId, targetId, label));
-    if (connected) stopCreating();
-    return connected;
-  }
-
-  async function saveLabel(): Promise<boolean> {
+  async function save(): Promise<boolean> {
     if (!relabelling) return true;
     const saved = await send(actions.setRelationLabel(relabelling.id, relabelling.label.trim()));
-    if (saved) stopRelabelling();
+    if (saved) stop();
     return saved;
   }
 
   useOpenForm(fieldDrafts, {
     isFilled:
-      !readonly && creating && sourceId !== targetId && exists(sourceId) && exists(targetId),
-    submit: () => connectFrom(sourceId),
-    clear: stopCreating,
-  });
-  useOpenForm(fieldDrafts, {
-    isFilled:
       !readonly &&
       relabelling?.label.trim() !== relabelling?.initial &&
       (document.relations ?? []).some(({ id }) => id === relabelling?.id),
-    submit: saveLabel,
-    clear: stopRelabelling,
+    submit: save,
+    clear: stop,
   });
-  return { values, set, connectFrom, saveLabel };
+  return {
+    relabelling,
+    /** Opens the field of one relation, or closes it. */
+    toggle: ({ id, label = "" }: DocumentRelation) =>
+      set({ relabelling: relabelling?.id === id ? undefined : { id, label, initial: label } }),
+    type: (label: string) => relabelling && set({ relabelling: { ...relabelling, label } }),
+    save,
+  };
 }
 
 export interface RelationsProps extends Inspection {
-  form: ReturnType<typeof useRelationForm>;
+  newRelation: ReturnType<typeof useNewRelation>;
+  relationLabel: ReturnType<typeof useRelationLabel>;
 }
