@@ -14,6 +14,7 @@ import { readContent, resumeContent } from "./crdt/readContent";
 import { comesTooEarly, decodeBlob } from "./crdt/versions";
 import { writeDocument } from "./crdt/writeDocument";
 import { emptyHistory, type History } from "./editing/history";
+import { withoutReverted } from "./editing/typing";
 import { toPortable } from "./portable";
 import { isFaultOfPage, isUnforeseen, refuse, refuseGap } from "./refuse";
 import { showDocument, summarize } from "./views";
@@ -254,6 +255,9 @@ export class Library {
     const updatedAt = Math.max(Date.now(), (this.record(id)?.updatedAt ?? 0) + 1);
     this.loaded.set(id, { replica, snapshot, revision: replica.revision });
     this.setEntry(readableEntry({ id, title: content.title, snapshot, updatedAt }, content));
+    if (id !== this.openId) return;
+    const { history } = this.open();
+    this.setHistory({ ...history, typings: withoutReverted(history.typings, replica) });
   }
 
   /** Runs an action. If it fails at any point, the library is exactly as it was before. */

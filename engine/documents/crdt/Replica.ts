@@ -8,13 +8,14 @@ import {
   type PeerID,
   type TreeID,
 } from "loro-crdt";
-import { randomHex } from "../ids";
 import { orDamaged, refuse, refuseGap, refuseOtherHistory } from "../refuse";
 import { makeRoom } from "./equalPositions";
-import { type Fields, isTextField } from "./fields";
+import { type Fields, isTextField, TEXT_FIELDS, textOf } from "./fields";
 import { discard, withHandle } from "./handles";
 import { type Stamp, stampOf } from "./origins";
+import { readSpeakerNote } from "./privacy";
 import { TextWriter } from "./text";
+import { latestWordings, mergedWording, newPeerId, noteWording } from "./wordings";
 
 /** The document's own fields. As a parent, it stands for the top of the tree. */
 export const META = "meta";
@@ -70,7 +71,7 @@ export class Replica {
   private readonly unshared = new Set<Key>();
 
   constructor() {
-    this.doc.setPeerId(BigInt(`0x${randomHex(7)}`));
+    this.doc.setPeerId(newPeerId());
     this.doc.setRecordTimestamp(true);
     this.tree = this.doc.getTree(TREE);
   }
@@ -109,7 +110,7 @@ export class Replica {
   fields(key: Key): Fields {
     let fields = this.mirroredFields.get(key);
     if (!fields) {
-      fields = decodeFields(this.withMap(key, (map) => map.toJSON()));
+      fields = this.readFields(key, this.withMap(key, (map) => map.toJSON()));
       this.mirroredFields.set(key, fields);
     }
     return fields;
@@ -195,12 +196,23 @@ export class Replica {
   }
 
   editText<T>(key: Key, name: string, edit: (writer: TextWriter) => T): T {
+    const fields = this.fields(key);
+    const shown = textOf(fields[name]);
     this.mirroredFields.delete(key);
     return this.withMap(key, (map) => {
       // Two devices that start the same text at once must end up writing into one container.
       const stored = map.get(name);
       const text = stored instanceof LoroText ? stored : map.ensureMergeableText(name);
-      return withHandle(text, () => edit(new TextWriter(this.doc, text)));
+      return withHandle(text, () => {
+        const merged = text.toString();
+        if (merged !== shown) new TextWriter(this.doc, text).write(shown);
+        const result = edit(new TextWriter(this.doc, text));
+        const written = text.toString();
+        // The first edit of a speaker note begins with the one that the topic was created with.
+        const before = name === "speakerNote" ? readSpeakerNote(fields) : shown;
+        if (written !== merged) noteWording(this.doc, map, name, before, written);
+        return result;
+      });
     });
   }
 
@@ -238,6 +250,25 @@ export class Replica {
     discard(this.doc);
   }
 
+  private readFields(key: Key, stored: StoredFields): Fields {
+    const wordings = Object.keys(stored).filter((name) => typeof stored[name] === "object");
+    if (wordings.length < 2) return decodeFields(stored);
+    const merged = TEXT_FIELDS.flatMap((name) => {
+      const latest = latestWordings(wordings, name);
+      const text = latest.length > 1 ? this.mergeWordings(key, name, latest) : undefined;
+      return text === undefined ? [] : [[name, text]];
+    });
+    return decodeFields({ ...stored, ...Object.fromEntries(merged) });
+  }
+
+  private mergeWordings(key: Key, name: string, latest: readonly Stamp[]): string | undefined {
+    return this.withMap(key, (map) => {
+      const text = map.get(name);
+      if (!(text instanceof LoroText)) return undefined;
+      return withHandle(text, () => mergedWording(this.doc, text, latest));
+    });
+  }
+
   private ensureRoom(parent: Key, siblings: readonly ItemKey[], index: number): void {
     const [left, right] = [siblings[index - 1], siblings[index]];
     if (!left || !right || this.placement(left).position !== this.placement(right).position) return;
@@ -258,7 +289,7 @@ export class Replica {
     const keysOf = (siblings: StoredItem[]) => siblings.map(({ id }) => id);
     this.mirroredChildren.set(META, keysOf(items));
     for (const { id, meta, children } of items) {
-      this.mirroredFields.set(id, decodeFields(meta));
+      this.mirroredFields.set(id, this.readFields(id, meta));
       this.mirroredChildren.set(id, keysOf(children));
       for (const child of children) items.push(child);
     }

@@ -3,10 +3,10 @@ import { isRecord } from "@velmora/format";
 /** What one item of a document holds. Each key merges on its own; an unset key is absent. */
 export type Fields = Readonly<Record<string, unknown>>;
 
-/** These merge character by character. Of any other field, the last write wins. */
-export function isTextField(name: string): boolean {
-  return name === "title" || name === "note" || name === "speakerNote";
-}
+/** These merge by what was changed in them. Of any other field, the last write wins. */
+export const TEXT_FIELDS: readonly string[] = ["title", "note", "speakerNote"];
+
+export const isTextField = (name: string) => TEXT_FIELDS.includes(name);
 
 export const extensionField = (namespace: string) => `ext:${namespace}`;
 
@@ -44,13 +44,17 @@ export function cached<T>(derive: (fields: Fields) => T): (fields: Fields, known
   };
 }
 
-/** A hash (FNV-1a) that tells whether an item still holds what it was inserted with. */
-export const fingerprint = cached((fields) => {
-  const text = canonicalJson({ ...fields, [WITHDRAWN]: undefined }) ?? "";
+/** FNV-1a. */
+export function hashOf(text: string): number {
   let hash = 0x811c9dc5;
   for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 0x01000193);
   return hash >>> 0;
-});
+}
+
+/** A hash that tells whether an item still holds what it was inserted with. */
+export const fingerprint = cached((fields) =>
+  hashOf(canonicalJson({ ...fields, [WITHDRAWN]: undefined }) ?? ""),
+);
 
 /** Spreads a record over one field per member, such as "style:color". */
 export function spread(prefix: string, members: object | null | undefined): Fields {

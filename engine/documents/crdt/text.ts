@@ -3,6 +3,7 @@ import { Cursor, type LoroDoc, type LoroText, type OpId } from "loro-crdt";
 import { withHandle } from "./handles";
 import { type Origins, type Stamp, stampOf } from "./origins";
 import { diffTexts, type Splice } from "./textDiff";
+import { revertChange } from "./textMerge";
 
 /** What one splice did. Stamps count UTF-16 units, so both halves of a pair have the same. */
 export interface TextEdit {
@@ -25,6 +26,28 @@ function stampsFrom({ peer, counter }: OpId, text: string): Stamp[] {
   );
 }
 
+/** Finds what the edits removed in what was written, so that earlier steps know it again. */
+function noteRestored(
+  written: string,
+  stamps: readonly Stamp[],
+  edits: readonly TextEdit[],
+  origins: Origins,
+): void {
+  let start = 0;
+  for (const line of written.split("\n")) {
+    for (const { removed, removedText } of line ? edits : []) {
+      const from = removedText.indexOf(line);
+      if (from < 0) continue;
+      for (let i = 0; i < line.length; i++) {
+        const [stamp, earlier] = [stamps[start + i], removed[from + i]];
+        if (stamp && earlier) origins.noteRestored(stamp, earlier);
+      }
+      break;
+    }
+    start += line.length + 1;
+  }
+}
+
 /** Writes to one text, once. */
 export class TextWriter {
   private readonly value: string;
@@ -38,17 +61,41 @@ export class TextWriter {
 
   /** Writes the value as an edit of what is there, so that edits elsewhere in it merge. */
   write(value: string): TextEdit[] {
+    // Loro stores half a pair as the replacement character.
+    return this.apply(this.spliceTo(value.replace(/\p{Cs}/gu, "\ufffd")));
+  }
+
+  private spliceTo(value: string): Splice[] {
     const isSeam = (index: number) => {
       const { peer, counter } = this.idAt(index - 1);
       return stampOf({ peer, counter: counter + 1 }) !== stampOf(this.idAt(index));
     };
-    // Loro stores half a pair as the replacement character.
-    return this.apply(diffTexts(this.value, value.replace(/\p{Cs}/gu, "\ufffd"), isSeam));
+    return diffTexts(this.value, value, isSeam);
+  }
+
+  /** Takes the edits back that turned `before` into `after`, and leaves what others made of them. */
+  revert(edits: readonly TextEdit[], origins: Origins, before: string, after: string): TextEdit[] {
+    const stamps = this.stampsIn(0, this.value.length).map((stamp) => origins.of(stamp));
+    const present = new Set(stamps);
+    // Whoever has replaced all that an edit put in place of something else meant their own text.
+    const standing = edits.filter(
+      ({ added }) => added.length === 0 || added.some((stamp) => present.has(origins.of(stamp))),
+    );
+    if (standing.length === 0) return [];
+    if (![before, after, this.value].some((text) => text.includes("\n"))) {
+      return this.revertCharacters(standing, origins, stamps);
+    }
+    // Lines may have been moved or deleted since, so a place between characters means little.
+    const splices = this.spliceTo(revertChange(before, after, this.value));
+    const done = this.apply(splices);
+    splices.forEach(({ text }, i) => {
+      noteRestored(text, done[i]?.added ?? [], standing, origins);
+    });
+    return done;
   }
 
   /** Removes what is left of the characters that the edits added, and restores those they removed. */
-  revert(edits: readonly TextEdit[], origins: Origins): TextEdit[] {
-    const stamps = this.stampsIn(0, this.value.length).map((stamp) => origins.of(stamp));
+  private revertCharacters(edits: readonly TextEdit[], origins: Origins, stamps: Stamp[]) {
     const added = new Set(edits.flatMap((edit) => edit.added.map((stamp) => origins.of(stamp))));
     const restoredAt = this.placesOf(edits, stamps, origins);
     const isAdded = (index: number) => added.has(stamps[index] ?? "");

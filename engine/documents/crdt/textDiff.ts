@@ -1,5 +1,8 @@
 // The application sends whole texts, so the edit is worked out here. What counts as kept remains
-// its first author's, and goes when they undo. The aim is thus the likeliest edit, not the smallest.
+// its first author's, and goes when they undo. The aim is thus the likeliest edit, not the smallest:
+// lines are compared first, then what is inside them, and a value is replaced as a whole.
+import { linesOf, pairLines, unmovedLines } from "./lines";
+import { valueAround } from "./values";
 
 /** Replaces the old text from `start` up to `end`. Neither lies inside a surrogate pair. */
 export interface Splice {
@@ -141,8 +144,8 @@ function splicesAround(matches: readonly Match[], before: string, after: string)
   return splices.filter((splice) => sizeOf(splice) > 0);
 }
 
-/** The splices that turn one text into the other, in order. */
-export function diffTexts(before: string, after: string, isSeam: SeamTest): Splice[] {
+/** The splices inside a line, or in a text that has no line in common with the other. */
+function diffPhrases(before: string, after: string, isSeam: SeamTest): Splice[] {
   if (before === after) return [];
   const { head, tail, shorter } = commonEnds(before, after);
   const earliest = shorter - tail + (splitsPair(before, before.length - tail) ? 1 : 0);
@@ -163,4 +166,76 @@ export function diffTexts(before: string, after: string, isSeam: SeamTest): Spli
     before,
     after,
   );
+}
+
+/** Widened so that no splice begins or ends inside a value of either text. */
+function aroundValues(splices: readonly Splice[], before: string, after: string): Splice[] {
+  const widened: Splice[] = [];
+  /** How much further on a place stands in `after`: in front of the splice, and behind it. */
+  let [shift, shiftBehind] = [0, 0];
+  for (let i = 0; i < splices.length; i++) {
+    let { start, end } = splices[i] as Splice;
+    const take = (splice?: Splice) => {
+      if (splice) shiftBehind += splice.text.length - (splice.end - splice.start);
+    };
+    take(splices[i]);
+    for (let isDone = false; !isDone; ) {
+      const left = Math.min(
+        valueAround(before, start)[0],
+        valueAround(after, start + shift)[0] - shift,
+      );
+      const right = Math.max(
+        valueAround(before, end)[1],
+        valueAround(after, end + shiftBehind)[1] - shiftBehind,
+      );
+      const next = splices[i + 1];
+      const holdsNext = next !== undefined && right > next.start;
+      isDone = left === start && right === end;
+      [start, end] = [left, holdsNext ? next.end : right];
+      if (holdsNext) take(splices[++i]);
+    }
+    widened.push({ start, end, text: after.slice(start + shift, end + shiftBehind) });
+    shift = shiftBehind;
+  }
+  return widened;
+}
+
+function diffLines(before: string, after: string, isSeam: SeamTest): Splice[] {
+  const [old, next] = [before.split("\n"), after.split("\n")];
+  const origins = pairLines(old, next);
+  const unmoved = unmovedLines(origins);
+  if (unmoved.size === 0) return diffPhrases(before, after, isSeam);
+
+  const splices: Splice[] = [];
+  /** Lines that only `after` has, and where the old ones that they replace begin. */
+  let [added, lostAt]: [string[], number] = [[], 0];
+  /** Old lines go, and new ones come, with the line end behind them. */
+  function replaceUpTo(end: number) {
+    const text = added.map((line) => `${line}\n`).join("");
+    if (end > lostAt || text) splices.push({ start: lostAt, end, text });
+  }
+  let [index, at] = [0, 0];
+  next.forEach((line, i) => {
+    const origin = origins[i] ?? -1;
+    if (!unmoved.has(origin)) return added.push(line);
+    for (; index < origin; index++) at += (old[index]?.length ?? 0) + 1;
+    replaceUpTo(at);
+    const [start, kept] = [at, old[index++] ?? ""];
+    const inside = diffPhrases(kept, line, (place) => isSeam(start + place));
+    splices.push(...inside.map((s) => ({ ...s, start: s.start + start, end: s.end + start })));
+    at += kept.length + 1;
+    [lostAt, added] = [at, []];
+  });
+  // The last line has no end of its own, so the one in front of it goes or comes with it.
+  const text = added.map((line) => `\n${line}`).join("");
+  if (index < old.length || text) splices.push({ start: lostAt - 1, end: before.length, text });
+  return splices;
+}
+
+/** The splices that turn one text into the other, in order. */
+export function diffTexts(before: string, after: string, isSeam: SeamTest): Splice[] {
+  if (before === after) return [];
+  const hasLines = before.includes("\n") || after.includes("\n");
+  const splices = (hasLines ? diffLines : diffPhrases)(before, after, isSeam);
+  return aroundValues(splices, before, after);
 }

@@ -5,22 +5,14 @@ import {
   type Subtree,
 } from "@velmora/format";
 import { type DocumentContent, findTopic, type Group, type Sheet } from "../content";
-import { extensionField, type Fields, textOf } from "../crdt/fields";
+import { extensionField, type Fields } from "../crdt/fields";
 import { assetFields } from "../crdt/items";
-import { readSpeakerNote } from "../crdt/privacy";
 import { type ItemKey, type Key, META } from "../crdt/Replica";
 import { writeMarks, writeTopics } from "../crdt/writeDocument";
 import { type OutlineTopic, outlineToNodes } from "../outline";
 import { refuse } from "../refuse";
-import type { Step } from "./history";
 import type { Transaction } from "./Transaction";
-import { mergeTyping, type Typing } from "./typing";
-
-const TEXTS = {
-  title: ({ title }: Fields) => textOf(title),
-  note: ({ note }: Fields) => textOf(note),
-  speakerNote: readSpeakerNote,
-};
+import { mergeTyping, type TextName, type Typing } from "./typing";
 
 /**
  * Changes one sheet. Any number of calls make one step, and each sees what the earlier ones did.
@@ -36,7 +28,7 @@ export class SheetEditor {
     readonly transaction: Transaction,
     readonly content: DocumentContent,
     readonly sheet: Sheet,
-    private readonly earlierSteps: readonly Step[] = [],
+    private readonly earlierTypings: readonly Typing[] = [],
   ) {}
 
   fields(id: string): Fields {
@@ -49,12 +41,10 @@ export class SheetEditor {
   }
 
   /** The text to store for one that was typed over `base`. Without a base it replaces what is there. */
-  typed(id: string, name: keyof typeof TEXTS, text: string, base: string | undefined): string {
+  typed(id: string, name: TextName, text: string, base: string | undefined): string {
     if (base === undefined) return text;
-    const place = `${this.keyOf(id)}:${name}`;
-    const earlier = this.earlierSteps.filter(({ typing }) => typing?.place === place).at(-1);
-    this.typing = { place, base, text };
-    return mergeTyping(this.typing, TEXTS[name](this.fields(id)), earlier?.typing);
+    this.typing = { key: this.keyOf(id), name, base, text };
+    return mergeTyping(this.typing, this.transaction.replica, this.earlierTypings);
   }
 
   setExtension(id: string, namespace: string, value: unknown): void {

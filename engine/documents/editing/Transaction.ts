@@ -131,8 +131,10 @@ export class Transaction {
 
   private revertField({ key, field, before, after, edits }: FieldChange): void {
     const { peers, origins } = this.authorship;
-    if (edits) this.editText(key, field, (text) => text.revert(edits, origins));
-    else if (sameValue(this.replica.fields(key)[field], after)) {
+    if (edits) {
+      const [from, to] = [textOf(before), textOf(after)];
+      this.editText(key, field, (text) => text.revert(edits, origins, from, to));
+    } else if (sameValue(this.replica.fields(key)[field], after)) {
       const writer = this.replica.lastWriter(key, field);
       if (!writer || peers.has(writer)) this.update(key, { [field]: before });
     }

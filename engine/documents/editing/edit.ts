@@ -6,6 +6,7 @@ import { neighbourOf } from "./branches";
 import { afterEdit, emptyHistory, type Step } from "./history";
 import { SheetEditor } from "./SheetEditor";
 import { Transaction } from "./Transaction";
+import { afterTyping } from "./typing";
 
 function begin(library: Library, id: string, { origins } = emptyHistory()): Transaction {
   const replica = library.replica(id);
@@ -32,15 +33,15 @@ export function editSheet<T>(
   const sheet = sheetId ? findSheet(content, sheetId) : (open?.sheet ?? content.sheets[0]);
 
   const transaction = begin(library, documentId, open?.history);
-  const editor = new SheetEditor(transaction, content, sheet, open?.history.undo);
+  const editor = new SheetEditor(transaction, content, sheet, open?.history.typings);
   const result = change(editor);
   editor.finish();
   recordDepartures(transaction.replica, content, transaction.changes);
 
   library.save(documentId);
   if (open && transaction.changes.length > 0) {
-    const step = { ...stepOf(transaction, content, sheet.id), typing: editor.typing };
-    library.setHistory(afterEdit(open.history, step));
+    const history = afterEdit(library.open().history, stepOf(transaction, content, sheet.id));
+    library.setHistory({ ...history, typings: afterTyping(history.typings, editor.typing) });
   }
   return result;
 }
@@ -82,7 +83,7 @@ export function travel(library: Library, direction: "undo" | "redo"): { nodeId?:
   }
   recordDepartures(transaction.replica, content, transaction.changes);
   library.save(id);
-  library.setHistory({ ...history, ...stacks });
+  library.setHistory({ ...library.open().history, ...stacks });
 
   const sheet = sheetToShow(step, content, library.content(id));
   if (!sheet) return {};

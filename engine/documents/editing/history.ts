@@ -10,19 +10,25 @@ export interface Step {
   sheetId: string;
   /** The images that the document referred to before it. */
   assetIds: readonly string[];
-  typing?: Typing;
 }
 
 export interface History {
   undo: readonly Step[];
   redo: readonly Step[];
   origins: Origins;
+  /** What was last typed into each text. */
+  typings: readonly Typing[];
 }
 
-export const emptyHistory = (): History => ({ undo: [], redo: [], origins: new Origins() });
+export const emptyHistory = (): History => ({
+  undo: [],
+  redo: [],
+  origins: new Origins(),
+  typings: [],
+});
 
-export function afterEdit({ undo, origins }: History, step: Step): History {
-  return { undo: [...undo, step].slice(-MAX_UNDO_STEPS), redo: [], origins };
+export function afterEdit(history: History, step: Step): History {
+  return { ...history, undo: [...history.undo, step].slice(-MAX_UNDO_STEPS), redo: [] };
 }
 
 /** The images that undo or redo could bring back. */

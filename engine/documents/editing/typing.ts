@@ -1,32 +1,46 @@
 // A field is typed in for a while and then sent whole. What others wrote meanwhile must stay.
-import { diffTexts, type Splice } from "../crdt/textDiff";
+import { type Fields, textOf } from "../crdt/fields";
+import { readSpeakerNote } from "../crdt/privacy";
+import type { ItemKey, Replica } from "../crdt/Replica";
+import { mergeTexts } from "../crdt/textMerge";
+
+const TEXTS = {
+  title: ({ title }: Fields) => textOf(title),
+  note: ({ note }: Fields) => textOf(note),
+  speakerNote: readSpeakerNote,
+};
+export type TextName = keyof typeof TEXTS;
 
 /** A text as it left its field. */
 export interface Typing {
-  /** Names the topic and which of its texts it is. */
-  place: string;
+  key: ItemKey;
+  name: TextName;
   /** What the field held before the first keystroke. */
   base: string;
   text: string;
 }
 
-/** The same words, or the beginning of them, were written on both sides. */
-const covers = (one: Splice, other: Splice) =>
-  one.start <= other.start && one.end >= other.end && one.text.includes(other.text);
+const isSamePlace = (one: Typing, other: Typing) => one.key === other.key && one.name === other.name;
 
-/** `earlier` is what was last sent for that place. */
-export function mergeTyping({ base, text }: Typing, stored: string, earlier?: Typing): string {
+const storedText = (replica: Replica, { key, name }: Typing) => TEXTS[name](replica.fields(key));
+
+/** `sent` is what fields that may still be open have sent before. */
+export function mergeTyping(typing: Typing, replica: Replica, sent: readonly Typing[]): string {
+  const { base, text } = typing;
   // A field that stayed open, as it does after a failed write, goes on from what it sent.
-  const start = earlier?.base === base && stored !== base ? earlier.text : base;
-  if (stored === start) return text;
+  const earlier = sent.find((one) => isSamePlace(one, typing) && one.base === base);
+  return mergeTexts(earlier?.text ?? base, storedText(replica, typing), text);
+}
 
-  const changesTo = (changed: string) => diffTexts(start, changed, () => false);
-  const ours = changesTo(text);
-  const theirs = changesTo(stored).filter((their) => !ours.some((our) => covers(our, their)));
-  let [merged, at] = ["", 0];
-  for (const splice of [...theirs, ...ours].sort((a, b) => a.start - b.start)) {
-    merged += start.slice(at, splice.start) + splice.text;
-    at = Math.max(at, splice.end);
-  }
-  return merged + start.slice(at);
+/** More fields than this are never open at once. */
+const MAX_OPEN = 8;
+
+export function afterTyping(sent: readonly Typing[], typing: Typing | undefined) {
+  if (!typing) return sent;
+  return [...sent.filter((one) => !isSamePlace(one, typing)), typing].slice(-MAX_OPEN);
+}
+
+/** Once a text reads as before the typing again, a field that begins with that may be a new one. */
+export function withoutReverted(sent: readonly Typing[], replica: Replica): readonly Typing[] {
+  return sent.filter((typing) => storedText(replica, typing) !== typing.base);
 }

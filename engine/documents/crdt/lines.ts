@@ -1,0 +1,126 @@
+// Which line of a text became which of a later one. It may have been moved, ticked or reworded.
+import { valuesIn, withoutValues } from "./values";
+
+/** Between more lines than this, reworded ones are not looked for. */
+const MAX_COMPARISONS = 10_000;
+
+export const linesOf = (text: string): string[] => (text ? text.split("\n") : []);
+
+/** A list item without its indentation, number and tick. */
+const itemOf = (line: string) =>
+  line.replace(/^\s*(?:(?:[-*+•]|\d+[.)、])\s*)?(?:\[[ xX]\]\s*)?/, "");
+
+/** What one knows a line by. Its amounts are what gets corrected. */
+function wordsOf(line: string): string {
+  const item = itemOf(line);
+  const words = withoutValues(item).replace(/[\s\p{P}]/gu, "");
+  return words || (valuesIn(item)[0] ?? "");
+}
+
+/** From 0 for unlike words to 1 for the same. Words that were only added to stay alike. */
+function likeness(one: string, other: string): number {
+  const [short, long] = one.length < other.length ? [one, other] : [other, one];
+  if (!short) return 0;
+  if (long.startsWith(short) || (short.length > 1 && long.endsWith(short))) {
+    return 0.9 + (0.1 * short.length) / long.length;
+  }
+  const rest = new Map<string, number>();
+  for (const character of long) rest.set(character, (rest.get(character) ?? 0) + 1);
+  let shared = 0;
+  for (const character of short) {
+    const left = rest.get(character) ?? 0;
+    if (left > 0) shared++;
+    rest.set(character, left - 1);
+  }
+  return shared / long.length;
+}
+
+/** For each later line, the index of the one that it was, or -1 for a new line. */
+export function pairLines(before: readonly string[], after: readonly string[]): number[] {
+  if (before.length === 1 && after.length === 1) return [0];
+  const origins = after.map(() => -1);
+  const taken = new Set<number>();
+  const isFree = (from: number, to: number) => !taken.has(from) && origins[to] === -1;
+
+  function pair(from: number, to: number) {
+    origins[to] = from;
+    taken.add(from);
+  }
+
+  /** Equal lines beside a pair belong together, which tells repeated ones apart. */
+  function spread(from: number, to: number, step: 1 | -1) {
+    let [i, j] = [from + step, to + step];
+    while (before[i] !== undefined && before[i] === after[j] && isFree(i, j)) {
+      pair(i, j);
+      [i, j] = [i + step, j + step];
+    }
+  }
+
+  /** Pairs lines that agree in `name`, first those that only one line has on either side. */
+  function pairBy(name: (line: string) => string) {
+    const places = new Map<string, { from: number[]; to: number[] }>();
+    const placesOf = (line: string) => {
+      const key = name(line);
+      const found = places.get(key) ?? { from: [], to: [] };
+      if (key) places.set(key, found);
+      return found;
+    };
+    before.forEach((line, i) => void (taken.has(i) || placesOf(line).from.push(i)));
+    after.forEach((line, i) => void (origins[i] !== -1 || placesOf(line).to.push(i)));
+    const groups = [...places.values()];
+    for (const { from, to } of groups) {
+      const [one, other] = [from[0], to[0]];
+      if (from.length !== 1 || to.length !== 1 || one === undefined || other === undefined) continue;
+      if (!isFree(one, other)) continue;
+      pair(one, other);
+      spread(one, other, 1);
+      spread(one, other, -1);
+    }
+    for (const { from, to } of groups) {
+      const open = from.filter((i) => !taken.has(i));
+      for (const i of to.filter((i) => origins[i] === -1)) {
+        const next = open.shift();
+        if (next !== undefined) pair(next, i);
+      }
+    }
+  }
+
+  spread(-1, -1, 1);
+  spread(before.length, after.length, -1);
+  pairBy((line) => line.trim() && line);
+  pairBy(itemOf);
+
+  const lost = before.flatMap((_, i) => (taken.has(i) ? [] : [i]));
+  const fresh = after.flatMap((_, i) => (origins[i] === -1 ? [i] : []));
+  if (lost.length === 0 || fresh.length * before.length > MAX_COMPARISONS) return origins;
+  const words = before.map(wordsOf);
+  for (const to of fresh) {
+    const wording = wordsOf(after[to] ?? "");
+    const scores = words.map((word) => likeness(word, wording));
+    const best = Math.max(...scores);
+    // What is as much like another line of the list does not tell which one it was.
+    const from = scores.indexOf(best);
+    if (best > 0.5 && scores.lastIndexOf(best) === from && !taken.has(from)) pair(from, to);
+  }
+  return origins;
+}
+
+/** Of paired lines, those that kept their order: the longest rising run. */
+export function unmovedLines(origins: readonly number[]): Set<number> {
+  const ends: number[] = [];
+  const previous = new Map<number, number | undefined>();
+  for (const origin of origins) {
+    if (origin < 0) continue;
+    let [low, high] = [0, ends.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if ((ends[middle] ?? 0) < origin) low = middle + 1;
+      else high = middle;
+    }
+    previous.set(origin, ends[low - 1]);
+    ends[low] = origin;
+  }
+  const unmoved = new Set<number>();
+  for (let at = ends.at(-1); at !== undefined; at = previous.get(at)) unmoved.add(at);
+  return unmoved;
+}

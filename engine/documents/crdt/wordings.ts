@@ -1,0 +1,180 @@
+// Loro merges characters, so what two people write at once can end as words, values or lines that
+// nobody wrote. Each edit of a text is therefore noted as a wording: what its writer had before,
+// and what they made of it. While a text has several latest ones, it reads as they merge.
+import type { ContainerID, LoroDoc, LoroMap, LoroText, OpId, PeerID } from "loro-crdt";
+import * as v from "valibot";
+import { randomHex } from "../ids";
+import { hashOf } from "./fields";
+import { withHandle } from "./handles";
+import { type Stamp, stampOf } from "./origins";
+import { diffTexts } from "./textDiff";
+import { mergeTexts } from "./textMerge";
+import { holdsOnlyValuesOf } from "./values";
+
+// Earlier builds skip fields that hold no text, also when they compare an item with what it was.
+const WordingSchema = v.object({
+  /** One more than the highest among those that it followed. */
+  rank: v.number(),
+  /** The latest wordings that its writer knew. */
+  after: v.array(v.string()),
+  /** The text that it began with, unless that is the only one in `after`. */
+  from: v.optional(v.string()),
+  splices: v.array(v.strictTuple([v.number(), v.number(), v.string()])),
+  /** Tells whether the text is still as it left it. */
+  hash: v.number(),
+});
+type Wording = v.InferOutput<typeof WordingSchema>;
+
+/** Every so often a wording holds its whole start, so that no long way leads to it. */
+const MAX_STEPS = 32;
+/** Two wordings that parted further back stay as Loro has merged them. */
+const MAX_SEARCH = 2000;
+
+const prefixOf = (field: string) => `wording:${field}:`;
+
+/** The latest wordings of each text, among the names of an item's stored fields. */
+export function latestWordings(names: readonly string[], field: string): Stamp[] {
+  const prefix = prefixOf(field);
+  return names.filter((name) => name.startsWith(prefix)).map((name) => name.slice(prefix.length));
+}
+
+const parse = (value: unknown): Wording | undefined => {
+  const parsed = v.safeParse(WordingSchema, value);
+  return parsed.success ? parsed.output : undefined;
+};
+
+/** Notes an edit that has just been written to the text. */
+export function noteWording(doc: LoroDoc, map: LoroMap, field: string, from: string, to: string) {
+  const after = latestWordings(map.keys(), field).sort();
+  const known = after.map((stamp) => parse(map.get(prefixOf(field) + stamp)));
+  const rank = 1 + Math.max(0, ...known.map((wording) => wording?.rank ?? 0));
+  const follows = known.length === 1 && known[0]?.hash === hashOf(from) && rank % MAX_STEPS > 0;
+  const splices = diffTexts(from, to, () => false).map(({ start, end, text }) => [start, end, text]);
+  const wording = { rank, after, ...(!follows && { from }), splices, hash: hashOf(to) };
+
+  for (const stamp of after) map.delete(prefixOf(field) + stamp);
+  const peer = doc.peerIdStr;
+  const counter = withHandle(doc.oplogVersion(), (version) => version.get(peer) ?? 0);
+  map.set(prefixOf(field) + stampOf({ peer, counter }), wording);
+}
+
+const idOf = (stamp: Stamp): OpId => {
+  const [counter = "", peer = ""] = stamp.split("@");
+  return { peer: peer as PeerID, counter: Number(counter) };
+};
+
+/** Stands for the text that the first wording began with, as if it were one itself. */
+const START = "start:";
+
+const lost = (): never => {
+  throw new RangeError("The wordings have no common beginning.");
+};
+
+/** Reads wordings back, also those that later ones have replaced: the history keeps them all. */
+class WordingHistory {
+  private readonly known = new Map<Stamp, Wording>();
+
+  constructor(private readonly doc: LoroDoc) {}
+
+  /** `characters` is what Loro made of them. */
+  merged(latest: readonly Stamp[], characters?: string): string {
+    const timeOf = (stamp: Stamp) =>
+      stamp.startsWith(START) ? 0 : this.doc.getChangeAt(idOf(stamp)).timestamp;
+    const times = new Map(latest.map((stamp) => [stamp, timeOf(stamp)]));
+    const inOrder = [...latest].sort(
+      (a, b) => (times.get(a) ?? 0) - (times.get(b) ?? 0) || (a < b ? -1 : 1),
+    );
+    const texts = inOrder.map((stamp) => this.textOf(stamp));
+    const isLegible = characters !== undefined && holdsOnlyValuesOf(texts, characters);
+    let text = texts[0] ?? lost();
+    for (let i = 1; i < inOrder.length; i++) {
+      const base = this.merged(this.parting(inOrder.slice(0, i), inOrder[i] ?? lost()));
+      const isLast = i === inOrder.length - 1;
+      text = mergeTexts(base, text, texts[i] ?? lost(), isLast && isLegible ? characters : undefined);
+    }
+    return text;
+  }
+
+  private get(stamp: Stamp): Wording {
+    let wording = this.known.get(stamp);
+    if (!wording) {
+      const changes = this.doc.exportJsonInIdSpan({ ...idOf(stamp), length: 1 });
+      const content = changes[0]?.ops[0]?.content;
+      wording = parse(content && "value" in content ? content.value : undefined) ?? lost();
+      this.known.set(stamp, wording);
+    }
+    return wording;
+  }
+
+  private textOf(stamp: Stamp): string {
+    const way: Wording[] = [];
+    let at = stamp;
+    while (!at.startsWith(START)) {
+      const wording = this.get(at);
+      if (way.push(wording) > MAX_STEPS) return lost();
+      at = wording.from === undefined ? (wording.after[0] ?? lost()) : START + wording.from;
+    }
+    return way.reduceRight((text, { splices }) => {
+      let [changed, from] = ["", 0];
+      for (const [start, end, added] of splices) {
+        changed += text.slice(from, start) + added;
+        from = end;
+      }
+      return changed + text.slice(from);
+    }, at.slice(START.length));
+  }
+
+  /** The last wordings that both sides build on. */
+  private parting(earlier: readonly Stamp[], next: Stamp): Stamp[] {
+    const [EARLIER, NEXT, BOTH, PASSED] = [1, 2, 3, 4];
+    const sides = new Map([...earlier.map((stamp) => [stamp, EARLIER] as const), [next, NEXT]]);
+    const waiting = new Set(sides.keys());
+    const rankOf = (stamp: Stamp) => (stamp.startsWith(START) ? 0 : this.get(stamp).rank);
+    const found: Stamp[] = [];
+    for (let steps = 0; [...waiting].some((stamp) => (sides.get(stamp) ?? 0) < PASSED); steps++) {
+      if (steps > MAX_SEARCH) return lost();
+      const at = [...waiting].reduce((a, b) => (rankOf(b) > rankOf(a) ? b : a));
+      waiting.delete(at);
+      let side = sides.get(at) ?? 0;
+      if (side === BOTH) found.push(at);
+      if (side >= BOTH) side = BOTH | PASSED;
+      if (at.startsWith(START)) continue;
+      const { after, from } = this.get(at);
+      for (const before of after.length > 0 ? after : [START + (from ?? "")]) {
+        sides.set(before, (sides.get(before) ?? 0) | side);
+        waiting.add(before);
+      }
+    }
+    return found.length > 0 ? found : lost();
+  }
+}
+
+/** Builds that note no wordings write under shorter peer ids. */
+const PEER_MARK = 1n << 56n;
+export const newPeerId = () => BigInt(`0x${randomHex(7)}`) + PEER_MARK;
+
+/** Whether an earlier build has written to the text since. What it made of it then counts. */
+function isWrittenSince(doc: LoroDoc, text: ContainerID, latest: readonly Stamp[]): boolean {
+  const known = withHandle(doc.frontiersToVV(latest.map(idOf)), (version) => version.toJSON());
+  const present = withHandle(doc.oplogVersion(), (version) => version.toJSON());
+  return [...present].some(([peer, end]) => {
+    const counter = known.get(peer) ?? 0;
+    if (BigInt(peer) >= PEER_MARK || counter >= end) return false;
+    return doc.getChangedContainersIn({ peer, counter }, end - counter).includes(text);
+  });
+}
+
+/** How the latest wordings of a text merge, or undefined where Loro's own merge has to do. */
+export function mergedWording(
+  doc: LoroDoc,
+  text: LoroText,
+  latest: readonly Stamp[],
+): string | undefined {
+  try {
+    if (isWrittenSince(doc, text.id, latest)) return undefined;
+    return new WordingHistory(doc).merged(latest, text.toString());
+  } catch {
+    // Another device may have noted anything.
+    return undefined;
+  }
+}
