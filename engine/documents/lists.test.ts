@@ -53,9 +53,9 @@ function changed(text: string, random: SeededRandom, unused: string[]): string {
     case "price":
       return lines.with(at, line.replace(/\S+$/, random.pick(PRICES))).join("\n");
     case "front":
-      return lines.with(at, line.startsWith("（急") ? line : `（急）${line}`).join("\n");
+      return lines.with(at, line.replace(/\] (?!（急)/, "] （急）")).join("\n");
     default:
-      return lines.with(at, line.replace(/ (\S+)$/, "，要好的 $1")).join("\n");
+      return lines.with(at, line.replace(/(?<!好的) (\S+)$/, "，要好的 $1")).join("\n");
   }
 }
 
@@ -76,10 +76,10 @@ function expectEachAsLeft(before: string, versions: string[], merged: string) {
       const price = end.get(name)?.split(" ").at(-1);
       const prices = [start, ...left].map((lines) => lines.get(name)?.split(" ").at(-1));
       expect(prices, `${name} in ${story}`).toContain(price);
-      expect(end.get(name), story).toMatch(/^(（急）)?- \[[ x]\] \p{L}+(，要好的)* \S+$/u);
+      expect(end.get(name), story).toMatch(/^- \[[ x]\] (（急）)?\p{L}+(，要好的)? \S+$/u);
     }
   }
-  expect(merged.split("\n").length, story).toBe(end.size);
+  expect(merged ? merged.split("\n").length : 0, story).toBe(end.size);
 }
 
 test.each(Object.keys(PLACES).flatMap((place) => SEEDS.map((seed) => [place, seed] as const)))(

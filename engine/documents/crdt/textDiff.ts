@@ -1,7 +1,7 @@
 // The application sends whole texts, so the edit is worked out here. What counts as kept remains
 // its first author's, and goes when they undo. The aim is thus the likeliest edit, not the smallest:
 // lines are compared first, then what is inside them, and a value is replaced as a whole.
-import { linesOf, pairLines, unmovedLines } from "./lines";
+import { linesOf, pairParts, unmovedParts } from "./textParts";
 import { valueAround } from "./values";
 
 /** Replaces the old text from `start` up to `end`. Neither lies inside a surrogate pair. */
@@ -202,8 +202,8 @@ function aroundValues(splices: readonly Splice[], before: string, after: string)
 
 function diffLines(before: string, after: string, isSeam: SeamTest): Splice[] {
   const [old, next] = [before.split("\n"), after.split("\n")];
-  const origins = pairLines(old, next);
-  const unmoved = unmovedLines(origins);
+  const origins = pairParts(old, next);
+  const unmoved = unmovedParts(origins);
   if (unmoved.size === 0) return diffPhrases(before, after, isSeam);
 
   const splices: Splice[] = [];

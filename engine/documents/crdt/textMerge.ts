@@ -1,5 +1,6 @@
 // Two texts that were made of one, put together.
-import { linesOf, pairLines, unmovedLines } from "./lines";
+import { sameValue } from "./fields";
+import { linesOf, pairParts, sentencesOf, unmovedParts } from "./textParts";
 import { diffTexts, type Splice } from "./textDiff";
 import { holdsValue } from "./values";
 
@@ -24,7 +25,7 @@ function outweighs(one: Splice, other: Splice): boolean {
 const wouldFuse = (left: string, right: string) =>
   /[\dA-Za-z.,:]$/.test(left) && /^[\dA-Za-z.,:]/.test(right) && /\d/.test(left.slice(-1) + right[0]);
 
-/** Merges two versions of a line. Where they differ over a value, the later one stands whole. */
+/** Merges two wordings. Where they differ over a value, the later one stands whole. */
 function mergePhrases(base: string, earlier: string, later: string): string {
   const changesTo = (changed: string) => diffTexts(base, changed, () => false);
   const [ours, theirs] = [changesTo(later), changesTo(earlier)];
@@ -35,7 +36,11 @@ function mergePhrases(base: string, earlier: string, later: string): string {
       !ours.some((our) => covers(our, their)) &&
       !isBeaten(their, ours, (our) => !outweighs(their, our)),
   );
-  const keptOurs = ours.filter((our) => !isBeaten(our, theirs, (their) => outweighs(their, our)));
+  const keptOurs = ours.filter(
+    (our) =>
+      !theirs.some((their) => their.start === our.start && covers(their, our) && !covers(our, their)) &&
+      !isBeaten(our, theirs, (their) => outweighs(their, our)),
+  );
 
   let [merged, at] = ["", 0];
   for (const splice of [...keptTheirs, ...keptOurs].sort((a, b) => a.start - b.start)) {
@@ -46,85 +51,103 @@ function mergePhrases(base: string, earlier: string, later: string): string {
   return merged + base.slice(at);
 }
 
-interface Line {
+/** A line or a sentence. */
+interface Part {
   text: string;
-  /** The line of the base that it was, or -1. */
+  /** The part of the base that it was, or -1. */
   origin: number;
-  /** Both sides have changed it. */
-  isShared?: boolean;
 }
 
-function versionOf(base: readonly string[], text: string) {
-  const texts = linesOf(text);
-  const origins = pairLines(base, texts);
-  const lines = texts.map((text, i): Line => ({ text, origin: origins[i] ?? -1 }));
+function versionOf(base: readonly string[], texts: readonly string[]) {
+  const origins = pairParts(base, texts);
+  const parts = texts.map((text, i): Part => ({ text, origin: origins[i] ?? -1 }));
   return {
-    lines,
-    unmoved: unmovedLines(origins),
-    byOrigin: new Map(lines.map((line) => [line.origin, line])),
+    parts,
+    unmoved: unmovedParts(origins),
+    byOrigin: new Map(parts.map((part) => [part.origin, part])),
   };
 }
 
-function mergeLines(baseText: string, earlier: string, later: string): Line[] {
-  const base = linesOf(baseText);
+function mergeParts(
+  base: readonly string[],
+  earlier: readonly string[],
+  later: readonly string[],
+  mergePart: typeof mergeTexts,
+): string[] {
   const [theirs, ours] = [versionOf(base, earlier), versionOf(base, later)];
-  const isChanged = ({ text, origin }: Line) => text !== base[origin];
+  const isChanged = ({ text, origin }: Part) => text !== base[origin];
 
-  const lines = theirs.lines.flatMap((line): Line[] => {
-    const our = ours.byOrigin.get(line.origin);
-    if (line.origin < 0) return [line];
+  const parts = theirs.parts.flatMap((part): Part[] => {
+    if (part.origin < 0) return [part];
+    const our = ours.byOrigin.get(part.origin);
     // What one has rewritten outlasts its deletion by the other.
-    if (!our) return isChanged(line) ? [line] : [];
-    const text = mergePhrases(base[line.origin] ?? "", line.text, our.text);
-    return [{ ...line, text, isShared: isChanged(line) && isChanged(our) }];
+    if (!our) return isChanged(part) ? [part] : [];
+    return [{ ...part, text: mergePart(base[part.origin] ?? "", part.text, our.text) }];
   });
-  const present = new Map(lines.map((line) => [line.origin, line]));
-  const added = new Set(lines.flatMap(({ text, origin }) => (origin < 0 && text.trim() ? text : [])));
+  const present = new Map(parts.map((part) => [part.origin, part]));
+  const added = new Set(parts.flatMap(({ text, origin }) => (origin < 0 && text.trim() ? text : [])));
 
-  /** What we added or moved, by the line that it follows. Undefined stands for the beginning. */
-  const followers = new Map<Line | undefined, Line[]>();
-  const moved = new Set<Line>();
-  let anchor: Line | undefined;
-  for (const our of ours.lines) {
-    const line = our.origin < 0 ? undefined : present.get(our.origin);
-    const isInPlace = line && ours.unmoved.has(our.origin);
-    if (isInPlace) {
-      if (theirs.unmoved.has(our.origin)) anchor = line;
+  /** What we added or moved, by the part that it follows. Undefined stands for the beginning. */
+  const followers = new Map<Part | undefined, Part[]>([[undefined, []]]);
+  const moved = new Set<Part>();
+  let anchor: Part | undefined;
+  for (const our of ours.parts) {
+    const part = our.origin < 0 ? undefined : present.get(our.origin);
+    if (part && ours.unmoved.has(our.origin)) {
+      if (theirs.unmoved.has(our.origin)) anchor = part;
       continue;
     }
-    if (our.origin < 0 ? added.delete(our.text) : !line && !isChanged(our)) continue;
-    if (line) moved.add(line);
-    followers.set(anchor, [...(followers.get(anchor) ?? []), line ?? our]);
+    // Both may have added the same, and what they deleted stays so unless we have rewritten it.
+    if (our.origin < 0 ? added.delete(our.text) : !part && !isChanged(our)) continue;
+    if (part) moved.add(part);
+    const behind = followers.get(anchor) ?? [];
+    behind.push(part ?? our);
+    followers.set(anchor, behind);
   }
-  return [undefined, ...lines]
-    .flatMap((line) => [
-      ...(line && !moved.has(line) ? [line] : []),
-      ...(followers.get(line) ?? []),
-    ]);
+  const inOrder = [undefined, ...parts].flatMap((part) => [
+    ...(part && !moved.has(part) ? [part] : []),
+    ...(followers.get(part) ?? []),
+  ]);
+  return inOrder.map(({ text }) => text);
+}
+
+function mergeSentences(base: string, earlier: string, later: string): string {
+  if (earlier === base || earlier === later) return later;
+  if (later === base) return earlier;
+  const [start, theirs, ours] = [base, earlier, later].map(sentencesOf);
+  if (!start || !theirs || !ours || Math.max(start.length, theirs.length, ours.length) < 2) {
+    return mergePhrases(base, earlier, later);
+  }
+  return mergeParts(start, theirs, ours, mergePhrases).join("");
 }
 
 /**
- * Merges two versions of a text. A line that only one of them touched ends as it is there, and
- * changes in different places of a line all stay. `characters` is the merge of the single ones, if
- * it is known and legible. That tells best what is new in a line, so one that both touched is read
- * from there.
+ * Merges two versions of a text. A line or a sentence that only one of them touched ends as it is
+ * there, and changes in different places of one all stay.
  */
-export function mergeTexts(
-  base: string,
-  earlier: string,
-  later: string,
-  characters?: string,
-): string {
+export function mergeTexts(base: string, earlier: string, later: string): string {
+  const versions = [base, earlier, later];
+  if (!versions.some((text) => text.includes("\n"))) return mergeSentences(base, earlier, later);
   if (earlier === base || earlier === later) return later;
   if (later === base) return earlier;
-  if (![base, earlier, later].some((text) => text.includes("\n"))) {
-    return characters ?? mergePhrases(base, earlier, later);
-  }
-  const lines = mergeLines(base, earlier, later);
-  const read = linesOf(characters ?? "");
-  const agrees = ({ text, isShared }: Line, i: number) => isShared || text === read[i];
-  if (characters && lines.length === read.length && lines.every(agrees)) return characters;
-  return lines.map(({ text }) => text).join("\n");
+  return mergeParts(linesOf(base), linesOf(earlier), linesOf(later), mergeSentences).join("\n");
+}
+
+const partsOf = (text: string) =>
+  linesOf(text)
+    .flatMap((line) => (line ? sentencesOf(line) : line))
+    .sort();
+
+/**
+ * Whether Loro's merge of the characters reads as well as ours. It may have lines in another order,
+ * and in a paragraph any whole sentences of the versions.
+ */
+export function isSoundMerge(characters: string, merged: string, versions: readonly string[]) {
+  const parts = partsOf(characters);
+  if (`${characters}${merged}`.includes("\n")) return sameValue(parts, partsOf(merged));
+  const countIn = (all: readonly string[], part: string) => all.filter((one) => one === part).length;
+  const known = [merged, ...versions].map(partsOf);
+  return parts.every((part) => known.some((all) => countIn(all, part) >= countIn(parts, part)));
 }
 
 /** Takes a change back in what the text has become since. */
@@ -132,12 +155,12 @@ export function revertChange(before: string, after: string, now: string): string
   const kept = linesOf(after);
   const newIn = (text: string) => {
     const lines = linesOf(text);
-    const origins = pairLines(kept, lines);
+    const origins = pairParts(kept, lines);
     return lines.flatMap((line, i) => (origins[i] === -1 ? [{ line, i }] : []));
   };
   // A deleted line is there already if somebody's rewriting of it has outlasted the deletion.
   const removed = newIn(before);
-  const there = pairLines(
+  const there = pairParts(
     removed.map(({ line }) => line),
     newIn(now).map(({ line }) => line),
   );

@@ -15,16 +15,6 @@ export const holdsValue = (text: string) => text.search(VALUE) >= 0;
 
 export const valuesIn = (text: string): string[] => text.match(VALUE) ?? [];
 
-/** Each run of values with the characters beside it. */
-const placesOfValues = (text: string) =>
-  text.match(new RegExp(`.?(?:${VALUE.source})+.?`, "gs")) ?? [];
-
-/** Whether each value of a merged text stands as in one of the versions, and none in two pieces. */
-export function holdsOnlyValuesOf(versions: readonly string[], merged: string): boolean {
-  const known = new Set(versions.flatMap(placesOfValues));
-  return placesOfValues(merged).every((place) => known.has(place));
-}
-
 export const withoutValues = (text: string) => text.replace(VALUE, "");
 
 /** The value that has the index inside it, or an empty range there. */

@@ -8,8 +8,7 @@ import { hashOf } from "./fields";
 import { withHandle } from "./handles";
 import { type Stamp, stampOf } from "./origins";
 import { diffTexts } from "./textDiff";
-import { mergeTexts } from "./textMerge";
-import { holdsOnlyValuesOf } from "./values";
+import { isSoundMerge, mergeTexts } from "./textMerge";
 
 // Earlier builds skip fields that hold no text, also when they compare an item with what it was.
 const WordingSchema = v.object({
@@ -76,21 +75,18 @@ class WordingHistory {
 
   constructor(private readonly doc: LoroDoc) {}
 
-  /** `characters` is what Loro made of them. */
-  merged(latest: readonly Stamp[], characters?: string): string {
+  merged(latest: readonly Stamp[]): string {
     const timeOf = (stamp: Stamp) =>
       stamp.startsWith(START) ? 0 : this.doc.getChangeAt(idOf(stamp)).timestamp;
     const times = new Map(latest.map((stamp) => [stamp, timeOf(stamp)]));
     const inOrder = [...latest].sort(
       (a, b) => (times.get(a) ?? 0) - (times.get(b) ?? 0) || (a < b ? -1 : 1),
     );
-    const texts = inOrder.map((stamp) => this.textOf(stamp));
-    const isLegible = characters !== undefined && holdsOnlyValuesOf(texts, characters);
-    let text = texts[0] ?? lost();
+    let text = this.textOf(inOrder[0] ?? lost());
     for (let i = 1; i < inOrder.length; i++) {
-      const base = this.merged(this.parting(inOrder.slice(0, i), inOrder[i] ?? lost()));
-      const isLast = i === inOrder.length - 1;
-      text = mergeTexts(base, text, texts[i] ?? lost(), isLast && isLegible ? characters : undefined);
+      const next = inOrder[i] ?? lost();
+      const base = this.merged(this.parting(inOrder.slice(0, i), next));
+      text = mergeTexts(base, text, this.textOf(next));
     }
     return text;
   }
@@ -106,7 +102,7 @@ class WordingHistory {
     return wording;
   }
 
-  private textOf(stamp: Stamp): string {
+  textOf(stamp: Stamp): string {
     const way: Wording[] = [];
     let at = stamp;
     while (!at.startsWith(START)) {
@@ -172,7 +168,11 @@ export function mergedWording(
 ): string | undefined {
   try {
     if (isWrittenSince(doc, text.id, latest)) return undefined;
-    return new WordingHistory(doc).merged(latest, text.toString());
+    const history = new WordingHistory(doc);
+    const merged = history.merged(latest);
+    const versions = latest.map((stamp) => history.textOf(stamp));
+    // Loro knows each character's author, which undo goes by, so its merge is left when it reads well.
+    return isSoundMerge(text.toString(), merged, versions) ? undefined : merged;
   } catch {
     // Another device may have noted anything.
     return undefined;

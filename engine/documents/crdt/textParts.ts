@@ -6,6 +6,8 @@ const MAX_COMPARISONS = 10_000;
 
 export const linesOf = (text: string): string[] => (text ? text.split("\n") : []);
 
+export const sentencesOf = (text: string): string[] => text.match(/[^。！？；]*[。！？；]|[^。！？；]+$/g) ?? [];
+
 /** A list item without its indentation, number and tick. */
 const itemOf = (line: string) =>
   line.replace(/^\s*(?:(?:[-*+•]|\d+[.)、])\s*)?(?:\[[ xX]\]\s*)?/, "");
@@ -13,7 +15,7 @@ const itemOf = (line: string) =>
 /** What one knows a line by. Its amounts are what gets corrected. */
 function wordsOf(line: string): string {
   const item = itemOf(line);
-  const words = withoutValues(item).replace(/[\s\p{P}]/gu, "");
+  const words = withoutValues(item).replace(/\[[ xX]\]|[\s\p{P}]/gu, "");
   return words || (valuesIn(item)[0] ?? "");
 }
 
@@ -21,7 +23,7 @@ function wordsOf(line: string): string {
 function likeness(one: string, other: string): number {
   const [short, long] = one.length < other.length ? [one, other] : [other, one];
   if (!short) return 0;
-  if (long.startsWith(short) || (short.length > 1 && long.endsWith(short))) {
+  if (short.length > 1 ? long.includes(short) : long.startsWith(short)) {
     return 0.9 + (0.1 * short.length) / long.length;
   }
   const rest = new Map<string, number>();
@@ -36,7 +38,7 @@ function likeness(one: string, other: string): number {
 }
 
 /** For each later line, the index of the one that it was, or -1 for a new line. */
-export function pairLines(before: readonly string[], after: readonly string[]): number[] {
+export function pairParts(before: readonly string[], after: readonly string[]): number[] {
   if (before.length === 1 && after.length === 1) return [0];
   const origins = after.map(() => -1);
   const taken = new Set<number>();
@@ -106,7 +108,7 @@ export function pairLines(before: readonly string[], after: readonly string[]): 
 }
 
 /** Of paired lines, those that kept their order: the longest rising run. */
-export function unmovedLines(origins: readonly number[]): Set<number> {
+export function unmovedParts(origins: readonly number[]): Set<number> {
   const ends: number[] = [];
   const previous = new Map<number, number | undefined>();
   for (const origin of origins) {
