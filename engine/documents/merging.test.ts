@@ -182,6 +182,51 @@ test.each([
   },
 );
 
+describe("of a frame whose members two devices move away at once", () => {
+  const MEMBERS = ["m1", "m2", "m3", "m4"];
+  test.each([
+    { ours: "m1", theirs: "m4", left: "m2 m3" },
+    { ours: "m1", theirs: "m2", left: "m3 m4" },
+    { ours: "m2", theirs: "m4", left: "m1 m3" },
+    { members: 3, ours: "m1", theirs: "m3", left: "m2" },
+    { members: 2, ours: "m1", theirs: "m2", left: "" },
+    { ours: "m1", theirs: "m4", to: "a", left: "m2 m3" },
+  ])("$left stay in it", async ({ members = 4, ours, theirs, to = "c", left }) => {
+    const [phone, tablet] = await devices();
+    await add(phone, "a", "m0");
+    await add(phone, "a", MEMBERS.slice(0, members).join("\n"));
+    await add(phone, "a", "m5\nm6");
+    const [startNodeId = "", endNodeId = ""] = [MEMBERS[0], MEMBERS[members - 1]].map((title = "") =>
+      phone.idOf(title),
+    );
+    await phone.run("createBoundary", { parentId: phone.idOf("a"), startNodeId, endNodeId });
+    await settle(phone, tablet);
+
+    const move = (device: EngineClient, title: string, parent: string) =>
+      device.run("moveNode", { nodeId: device.idOf(title), parentId: device.idOf(parent) });
+    const framed = () => {
+      const { groups, nodes } = phone.document;
+      const [frame] = groups?.boundaries ?? [];
+      if (!frame) return "";
+      const siblings = nodes.filter(({ parentId }) => parentId === frame.parentId);
+      const [start, end] = [frame.startNodeId, frame.endNodeId].map((id) =>
+        siblings.findIndex((node) => node.id === id),
+      );
+      return siblings.slice(start, (end ?? 0) + 1).map(({ title }) => title).join(" ");
+    };
+    await move(phone, ours, "b");
+    await move(tablet, theirs, to);
+    await settle(phone, tablet);
+    expect(framed()).toBe(left);
+
+    await phone.run("undo", {});
+    await settle(phone, tablet);
+    await tablet.run("undo", {});
+    await settle(phone, tablet);
+    expect(framed()).toBe(MEMBERS.slice(0, members).join(" "));
+  });
+});
+
 describe("a text that was being typed while a collaborator changed it", () => {
   test.each([
     { theirs: "周四评审，周五发布", typed: ["周五发布新版"], merged: "周四评审，周五发布新版" },

@@ -104,6 +104,15 @@ export function endsOf({ ends }: Fields): [string, string] {
   return Array.isArray(ends) ? [textOf(ends[0]), textOf(ends[1])] : ["", ""];
 }
 
+/** Marks a topic that was moved out of a group. Of two new runs only one stays, but of these all. */
+export const leftField = (topicId: string) => `left:${topicId}`;
+
+/** After the ends, a group that has lost a member lists all the others. Answers who still belongs. */
+export function listedMembers(group: Fields): string[] | undefined {
+  const listed = Array.isArray(group.ends) ? group.ends.slice(2).map(textOf) : [];
+  return listed.length > 0 ? listed.filter((id) => !(leftField(id) in group)) : undefined;
+}
+
 export function assetFields(assets: readonly PortableAsset[]): Fields {
   return spread("asset", Object.fromEntries(assets.map(({ id, ...details }) => [id, details])));
 }

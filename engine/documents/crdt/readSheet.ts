@@ -1,7 +1,7 @@
 import { BASE_DIRECTIONS, isOneOf, readGroups } from "@velmora/format";
 import { flatten, type Group, type Relation, type Sheet, type Topic } from "../content";
 import { cached, type Fields, fingerprint, gather, REMOVED, textOf, WITHDRAWN } from "./fields";
-import { endsOf, GROUP_KINDS, GROUP_LISTS, type GroupKind, readTopicData } from "./items";
+import { endsOf, GROUP_KINDS, GROUP_LISTS, type GroupKind, listedMembers, readTopicData } from "./items";
 import type { ItemKey, Replica } from "./Replica";
 
 /** False for a deleted item, and for an undone insertion that nobody else has written to. */
@@ -65,15 +65,20 @@ function readTopics(replica: Replica, rootKey: ItemKey, namedIds: ReadonlySet<st
 type Topics = ReturnType<typeof readTopics>;
 
 /** Deleted topics keep their place among their siblings, so a run shrinks to those that remain. */
-function readRun(replica: Replica, { topics, hidden }: Topics, ends: string[]): Topic[] {
-  const [start, end] = ends.map((id) => topics.get(id) ?? hidden.get(id));
-  if (!start?.parent || !end || start.parent !== end.parent) {
+function readRun(replica: Replica, { topics, hidden }: Topics, group: Fields): Topic[] {
+  const ends = endsOf(group);
+  const listed = listedMembers(group);
+  const places = (listed ?? ends).flatMap((id) => topics.get(id) ?? hidden.get(id) ?? []);
+  const count = (parent?: Topic) => places.filter((place) => place.parent === parent).length;
+  const [home] = places.map(({ parent }) => parent).sort((a, b) => count(b) - count(a));
+  if (!listed && (!home || count(home) < 2)) {
     return ends.flatMap((id) => topics.get(id) ?? []).slice(0, 1);
   }
-  const siblings = replica.children(start.parent.key);
-  const [from, to] = [siblings.indexOf(start.key), siblings.indexOf(end.key)];
-  const run = new Set(siblings.slice(Math.min(from, to), Math.max(from, to) + 1));
-  return start.parent.children.filter(({ key }) => run.has(key));
+  if (!home) return [];
+  const siblings = replica.children(home.key);
+  const indices = places.flatMap(({ parent, key }) => (parent === home ? siblings.indexOf(key) : []));
+  const run = new Set(siblings.slice(Math.min(...indices), Math.max(...indices) + 1));
+  return home.children.filter(({ key }) => run.has(key));
 }
 
 function readGroupData(kind: GroupKind, id: string, fields: Fields, members: Topic[]) {
@@ -102,7 +107,7 @@ function readMarks(replica: Replica, keys: ItemKey[], topics: Topics) {
 
     const [from, to] = endsOf(fields);
     if (isOneOf(GROUP_KINDS, kind)) {
-      const members = readRun(replica, topics, [from, to]);
+      const members = readRun(replica, topics, fields);
       const data = readGroupData(kind, id, fields, members);
       if (data) groups.push({ key, kind, data, members });
     } else if (from !== to && topics.topics.has(from) && topics.topics.has(to)) {

@@ -6,7 +6,7 @@ import {
 } from "@velmora/format";
 import { type DocumentContent, findTopic, type Group, type Sheet } from "../content";
 import { extensionField, type Fields } from "../crdt/fields";
-import { assetFields } from "../crdt/items";
+import { assetFields, leftField } from "../crdt/items";
 import { type ItemKey, type Key, META } from "../crdt/Replica";
 import { writeMarks, writeTopics } from "../crdt/writeDocument";
 import { type OutlineTopic, outlineToNodes } from "../outline";
@@ -129,7 +129,12 @@ export class SheetEditor {
     let end = idAt.indexOf((last ?? first).id);
     while (idAt[start - 1]) start--;
     while (idAt[end + 1]) end++;
-    this.transaction.update(key, { ends: [idAt[start], idAt[end]] });
+    const run = idAt.slice(start, end + 1).flatMap((id) => id ?? []);
+    const leaving = members.map(({ id }) => [leftField(id), !run.includes(id) || undefined]);
+    this.transaction.update(key, {
+      ends: [idAt[start], idAt[end], ...run],
+      ...Object.fromEntries(leaving),
+    });
   }
 
   private keyOf(id: string): ItemKey {
