@@ -4,7 +4,7 @@ import {
   STAGE_EXTENSION,
   type StageVisibility,
 } from "@velmora/format";
-import { LoroDoc, LoroTree } from "loro-crdt";
+import { LoroDoc, LoroText, LoroTree } from "loro-crdt";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { EngineClient, engineWith } from "@/tests/support/engineClient";
 import { newDocument, newSheet } from "./outline";
@@ -261,6 +261,83 @@ describe("a text that was being typed while a collaborator changed it", () => {
     while (phone.document.canUndo) await phone.run("undo", {});
     expect(phone.topic(theirs)).toMatchObject(all(theirs));
   });
+});
+
+test.each([
+  ["出发 5月12日", "出发 5月13日", "出发 6月12日"],
+  ["预算 3000", "预算 3500", "预算 4000"],
+  ["14:00 开会", "15:00 开会", "14:30 开会"],
+  ["3 人", "4 人", "5 人"],
+  ["共 3,500.00 元", "共 3,600.00 元", "共 3,500.50 元"],
+  ["v1.2 发布", "v1.3 发布", "v2.2 发布"],
+  ["占 12.5%", "占 13.5%", "占 12.8%"],
+  ["截止 2026-12-27", "截止 2026-12-28", "截止 2027-12-27"],
+  ["三月十二日", "三月二十日", "四月十二日"],
+  ["周三复盘", "周五复盘", "周日复盘"],
+  ["下午 3 点半", "下午 4 点", "上午 10 点半"],
+])("of two corrections of one value in %s, one stands whole", async (start, one, other) => {
+  const [phone, tablet] = await devices();
+  const nodeId = phone.idOf("a");
+  const write = (device: EngineClient, title: string, base?: string) =>
+    device.run("setTitle", { nodeId, title, base });
+  for (const wasSeen of [false, true]) {
+    await write(tablet, start);
+    await settle(phone, tablet);
+    await write(phone, one);
+    if (wasSeen) await tablet.pullFrom(phone);
+    await write(tablet, other, start);
+    await settle(phone, tablet);
+    const { title } = phone.document.nodes[1] ?? {};
+    expect(wasSeen ? [other] : [one, other]).toContain(title);
+
+    await phone.request("undo", {});
+    await settle(phone, tablet);
+    expect([start, other]).toContain(phone.document.nodes[1]?.title);
+  }
+  await write(phone, `再说：${start}`);
+  await settle(phone, tablet);
+  await write(phone, `再说：${one}`);
+  await write(tablet, `先说：${start}！`);
+  await settle(phone, tablet);
+  expect(phone.document.nodes[1]?.title).toBe(`先说：${one}！`);
+});
+
+test("a title keeps its words after an earlier version of them was taken back", async () => {
+  const [phone, tablet] = await devices();
+  const nodeId = phone.idOf("a");
+  const write = async (device: EngineClient, title: string, base: string) => {
+    await device.run("setTitle", { nodeId, title, base });
+    await settle(phone, tablet);
+  };
+  await write(phone, "证件", "a");
+  await write(phone, "孩子证件", "证件");
+  await write(tablet, "证件", "孩子证件");
+  await write(tablet, "证件（原件）", "证件");
+  await write(phone, "孩子的证件", "证件");
+  expect(tablet.document.nodes[1]?.title).toBe("孩子的证件（原件）");
+});
+
+test("what an earlier build makes of two corrections counts", async () => {
+  const [phone, tablet] = await devices();
+  const nodeId = phone.idOf("a");
+  await retitle(phone, "a", "3000");
+  await settle(phone, tablet);
+  await retitle(phone, "3000", "3500");
+  await retitle(tablet, "3000", "4000");
+  await settle(phone, tablet);
+
+  const earlier = LoroDoc.fromSnapshot(base64ToBytes((await phone.bundle()).snapshotBase64));
+  earlier.setPeerId(7n);
+  const topics = earlier.getTree("tree").getNodes();
+  const title = topics.find(({ data }) => data.get("id") === `"${nodeId}"`)?.data.get("title");
+  if (!(title instanceof LoroText)) throw new Error("The title is no text.");
+  title.update("都不对");
+  const updatesBase64 = [bytesToBase64(earlier.export({ mode: "update" }))];
+  await phone.run("importCloudDocument", { id: phone.document.id, updatesBase64 });
+  expect(phone.document.nodes[1]?.title).toBe("都不对");
+  await retitle(phone, "都不对", "都对");
+  await settle(phone, tablet);
+  expect(tablet.document.nodes[1]?.title).toBe("都对");
 });
 
 describe("undo", () => {

@@ -205,8 +205,9 @@ export class Replica {
       const text = stored instanceof LoroText ? stored : map.ensureMergeableText(name);
       return withHandle(text, () => {
         const merged = text.toString();
-        if (merged !== shown) new TextWriter(this.doc, text).write(shown);
-        const result = edit(new TextWriter(this.doc, text));
+        const isRepaired = merged !== shown;
+        if (isRepaired) new TextWriter(this.doc, text).write(shown);
+        const result = edit(new TextWriter(this.doc, text, isRepaired));
         const written = text.toString();
         // The first edit of a speaker note begins with the one that the topic was created with.
         const before = name === "speakerNote" ? readSpeakerNote(fields) : shown;

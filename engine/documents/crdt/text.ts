@@ -55,6 +55,8 @@ export class TextWriter {
   constructor(
     private readonly doc: LoroDoc,
     private readonly text: LoroText,
+    /** It was just rewritten to read as its wordings merge, so its characters have new authors. */
+    private readonly isRepaired = false,
   ) {
     this.value = text.toString();
   }
@@ -79,10 +81,13 @@ export class TextWriter {
     const present = new Set(stamps);
     // Whoever has replaced all that an edit put in place of something else meant their own text.
     const standing = edits.filter(
-      ({ added }) => added.length === 0 || added.some((stamp) => present.has(origins.of(stamp))),
+      ({ added }) =>
+        this.isRepaired ||
+        added.length === 0 ||
+        added.some((stamp) => present.has(origins.of(stamp))),
     );
     if (standing.length === 0) return [];
-    if (![before, after, this.value].some((text) => text.includes("\n"))) {
+    if (!this.isRepaired && ![before, after, this.value].some((text) => text.includes("\n"))) {
       return this.revertCharacters(standing, origins, stamps);
     }
     // Lines may have been moved or deleted since, so a place between characters means little.
