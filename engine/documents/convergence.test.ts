@@ -1,25 +1,14 @@
 import { type EngineReply, GROUPS_EXTENSION, readGroups } from "@velmora/format";
 import { afterEach, expect, test, vi } from "vitest";
 import { EngineClient, engineWith } from "@/tests/support/engineClient";
-import { type SeededRandom, seededRandom } from "@/tests/support/random";
+import type { SeededRandom } from "@/tests/support/random";
 import { randomEdit } from "@/tests/support/randomEdits";
+import { seedEverything } from "@/tests/support/seedEverything";
 import { parsePortable } from "./portable";
 
 const SEEDS = Array.from({ length: 12 }, (_, i) => i + 1);
 const BRANCHES = "甲\n  甲一\n  甲二\n  甲三\n乙\n  乙一\n丙\n丁";
 const UNEXPECTED_FAILURE = "操作未完成，当前内容已保留。";
-
-/** Ids, peers and positions come from the seed too, so that a failing run replays exactly. */
-function seedEverything(seed: number): SeededRandom {
-  const random = seededRandom(seed);
-  vi.stubGlobal("crypto", {
-    getRandomValues: (bytes: Uint8Array) => {
-      bytes.set(bytes.map(() => random.int(0, 255)));
-      return bytes;
-    },
-  });
-  return random;
-}
 
 afterEach(() => void vi.unstubAllGlobals());
 

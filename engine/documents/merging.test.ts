@@ -196,8 +196,8 @@ describe("of a frame whose members two devices move away at once", () => {
     await add(phone, "a", "m0");
     await add(phone, "a", MEMBERS.slice(0, members).join("\n"));
     await add(phone, "a", "m5\nm6");
-    const [startNodeId = "", endNodeId = ""] = [MEMBERS[0], MEMBERS[members - 1]].map((title = "") =>
-      phone.idOf(title),
+    const [startNodeId = "", endNodeId = ""] = [MEMBERS[0], MEMBERS[members - 1]].map(
+      (title = "") => phone.idOf(title),
     );
     await phone.run("createBoundary", { parentId: phone.idOf("a"), startNodeId, endNodeId });
     await settle(phone, tablet);
@@ -212,7 +212,10 @@ describe("of a frame whose members two devices move away at once", () => {
       const [start, end] = [frame.startNodeId, frame.endNodeId].map((id) =>
         siblings.findIndex((node) => node.id === id),
       );
-      return siblings.slice(start, (end ?? 0) + 1).map(({ title }) => title).join(" ");
+      return siblings
+        .slice(start, (end ?? 0) + 1)
+        .map(({ title }) => title)
+        .join(" ");
     };
     await move(phone, ours, "b");
     await move(tablet, theirs, to);

@@ -110,7 +110,10 @@ export class Replica {
   fields(key: Key): Fields {
     let fields = this.mirroredFields.get(key);
     if (!fields) {
-      fields = this.readFields(key, this.withMap(key, (map) => map.toJSON()));
+      fields = this.readFields(
+        key,
+        this.withMap(key, (map) => map.toJSON()),
+      );
       this.mirroredFields.set(key, fields);
     }
     return fields;

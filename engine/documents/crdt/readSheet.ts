@@ -1,7 +1,14 @@
 import { BASE_DIRECTIONS, isOneOf, readGroups } from "@velmora/format";
 import { flatten, type Group, type Relation, type Sheet, type Topic } from "../content";
 import { cached, type Fields, fingerprint, gather, REMOVED, textOf, WITHDRAWN } from "./fields";
-import { endsOf, GROUP_KINDS, GROUP_LISTS, type GroupKind, listedMembers, readTopicData } from "./items";
+import {
+  endsOf,
+  GROUP_KINDS,
+  GROUP_LISTS,
+  type GroupKind,
+  listedMembers,
+  readTopicData,
+} from "./items";
 import type { ItemKey, Replica } from "./Replica";
 
 /** False for a deleted item, and for an undone insertion that nobody else has written to. */
@@ -76,7 +83,9 @@ function readRun(replica: Replica, { topics, hidden }: Topics, group: Fields): T
   }
   if (!home) return [];
   const siblings = replica.children(home.key);
-  const indices = places.flatMap(({ parent, key }) => (parent === home ? siblings.indexOf(key) : []));
+  const indices = places.flatMap(({ parent, key }) =>
+    parent === home ? siblings.indexOf(key) : [],
+  );
   const run = new Set(siblings.slice(Math.min(...indices), Math.max(...indices) + 1));
   return home.children.filter(({ key }) => run.has(key));
 }

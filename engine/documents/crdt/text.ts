@@ -2,8 +2,9 @@
 import { Cursor, type LoroDoc, type LoroText, type OpId } from "loro-crdt";
 import { withHandle } from "./handles";
 import { type Origins, type Stamp, stampOf } from "./origins";
-import { diffTexts, type Splice } from "./textDiff";
+import { diffTexts, type Splice, spliced } from "./textDiff";
 import { revertChange } from "./textMerge";
+import { hasNewValue } from "./values";
 
 /** What one splice did. Stamps count UTF-16 units, so both halves of a pair have the same. */
 export interface TextEdit {
@@ -88,7 +89,8 @@ export class TextWriter {
     );
     if (standing.length === 0) return [];
     if (!this.isRepaired && ![before, after, this.value].some((text) => text.includes("\n"))) {
-      return this.revertCharacters(standing, origins, stamps);
+      const done = this.revertCharacters(standing, origins, stamps, before);
+      if (done) return done;
     }
     // Lines may have been moved or deleted since, so a place between characters means little.
     const splices = this.spliceTo(revertChange(before, after, this.value));
@@ -99,8 +101,16 @@ export class TextWriter {
     return done;
   }
 
-  /** Removes what is left of the characters that the edits added, and restores those they removed. */
-  private revertCharacters(edits: readonly TextEdit[], origins: Origins, stamps: Stamp[]) {
+  /**
+   * Removes what is left of the characters that the edits added, and restores those they removed.
+   * Does nothing if that would join two values into one.
+   */
+  private revertCharacters(
+    edits: readonly TextEdit[],
+    origins: Origins,
+    stamps: Stamp[],
+    before: string,
+  ): TextEdit[] | undefined {
     const added = new Set(edits.flatMap((edit) => edit.added.map((stamp) => origins.of(stamp))));
     const restoredAt = this.placesOf(edits, stamps, origins);
     const isAdded = (index: number) => added.has(stamps[index] ?? "");
@@ -120,6 +130,7 @@ export class TextWriter {
       if (isAdded(index)) splice.end++;
     }
 
+    if (hasNewValue(spliced(this.value, splices), [before, this.value])) return undefined;
     const done = this.apply(splices);
     splices.forEach(({ restores }, i) => {
       done[i]?.added.forEach((stamp, unit) => {

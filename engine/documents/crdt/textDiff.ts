@@ -1,7 +1,7 @@
 // The application sends whole texts, so the edit is worked out here. What counts as kept remains
 // its first author's, and goes when they undo. The aim is thus the likeliest edit, not the smallest:
 // lines are compared first, then what is inside them, and a value is replaced as a whole.
-import { linesOf, pairParts, unmovedParts } from "./textParts";
+import { pairParts, unmovedParts } from "./textParts";
 import { valueAround } from "./values";
 
 /** Replaces the old text from `start` up to `end`. Neither lies inside a surrogate pair. */
@@ -9,6 +9,16 @@ export interface Splice {
   start: number;
   end: number;
   text: string;
+}
+
+/** Carries the splices out. */
+export function spliced(text: string, splices: readonly Splice[]): string {
+  let [changed, at] = ["", 0];
+  for (const splice of splices) {
+    changed += text.slice(at, splice.start) + splice.text;
+    at = splice.end;
+  }
+  return changed + text.slice(at);
 }
 
 /** A stretch that both texts hold: at `from` in the old one, at `to` in the new. */
@@ -217,7 +227,10 @@ function diffLines(before: string, after: string, isSeam: SeamTest): Splice[] {
   let [index, at] = [0, 0];
   next.forEach((line, i) => {
     const origin = origins[i] ?? -1;
-    if (!unmoved.has(origin)) return added.push(line);
+    if (!unmoved.has(origin)) {
+      added.push(line);
+      return;
+    }
     for (; index < origin; index++) at += (old[index]?.length ?? 0) + 1;
     replaceUpTo(at);
     const [start, kept] = [at, old[index++] ?? ""];

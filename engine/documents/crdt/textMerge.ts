@@ -1,7 +1,7 @@
 // Two texts that were made of one, put together.
 import { sameValue } from "./fields";
-import { linesOf, pairParts, sentencesOf, unmovedParts } from "./textParts";
 import { diffTexts, type Splice } from "./textDiff";
+import { type Clause, clausesOf, linesOf, pairParts, unmovedParts } from "./textParts";
 import { holdsValue } from "./values";
 
 /** The same words, or the beginning of them, were written on both sides. */
@@ -23,7 +23,9 @@ function outweighs(one: Splice, other: Splice): boolean {
 
 /** Whether the texts would read as one value, such as 3 and 45, when put side by side. */
 const wouldFuse = (left: string, right: string) =>
-  /[\dA-Za-z.,:]$/.test(left) && /^[\dA-Za-z.,:]/.test(right) && /\d/.test(left.slice(-1) + right[0]);
+  /[\dA-Za-z.,:]$/.test(left) &&
+  /^[\dA-Za-z.,:]/.test(right) &&
+  /\d/.test(left.slice(-1) + right[0]);
 
 /** Merges two wordings. Where they differ over a value, the later one stands whole. */
 function mergePhrases(base: string, earlier: string, later: string): string {
@@ -38,8 +40,9 @@ function mergePhrases(base: string, earlier: string, later: string): string {
   );
   const keptOurs = ours.filter(
     (our) =>
-      !theirs.some((their) => their.start === our.start && covers(their, our) && !covers(our, their)) &&
-      !isBeaten(our, theirs, (their) => outweighs(their, our)),
+      !theirs.some(
+        (their) => their.start === our.start && covers(their, our) && !covers(our, their),
+      ) && !isBeaten(our, theirs, (their) => outweighs(their, our)),
   );
 
   let [merged, at] = ["", 0];
@@ -51,16 +54,16 @@ function mergePhrases(base: string, earlier: string, later: string): string {
   return merged + base.slice(at);
 }
 
-/** A line or a sentence. */
-interface Part {
-  text: string;
+/** A line or a clause. */
+interface Part extends Clause {
   /** The part of the base that it was, or -1. */
   origin: number;
 }
 
-function versionOf(base: readonly string[], texts: readonly string[]) {
-  const origins = pairParts(base, texts);
-  const parts = texts.map((text, i): Part => ({ text, origin: origins[i] ?? -1 }));
+function versionOf(base: readonly Clause[], version: readonly Clause[]) {
+  const textsOf = (parts: readonly Clause[]) => parts.map(({ text }) => text);
+  const origins = pairParts(textsOf(base), textsOf(version));
+  const parts = version.map((part, i): Part => ({ ...part, origin: origins[i] ?? -1 }));
   return {
     parts,
     unmoved: unmovedParts(origins),
@@ -69,26 +72,29 @@ function versionOf(base: readonly string[], texts: readonly string[]) {
 }
 
 function mergeParts(
-  base: readonly string[],
-  earlier: readonly string[],
-  later: readonly string[],
+  base: readonly Clause[],
+  earlier: readonly Clause[],
+  later: readonly Clause[],
   mergePart: typeof mergeTexts,
-): string[] {
+): Part[] {
   const [theirs, ours] = [versionOf(base, earlier), versionOf(base, later)];
-  const isChanged = ({ text, origin }: Part) => text !== base[origin];
+  const isChanged = ({ text, origin }: Part) => text !== base[origin]?.text;
 
   const parts = theirs.parts.flatMap((part): Part[] => {
-    if (part.origin < 0) return [part];
-    const our = ours.byOrigin.get(part.origin);
+    const [start, our] = [base[part.origin], ours.byOrigin.get(part.origin)];
+    if (!start) return [part];
     // What one has rewritten outlasts its deletion by the other.
     if (!our) return isChanged(part) ? [part] : [];
-    return [{ ...part, text: mergePart(base[part.origin] ?? "", part.text, our.text) }];
+    const end = our.end === start.end ? part.end : our.end;
+    return [{ ...part, end, text: mergePart(start.text, part.text, our.text) }];
   });
   const present = new Map(parts.map((part) => [part.origin, part]));
-  const added = new Set(parts.flatMap(({ text, origin }) => (origin < 0 && text.trim() ? text : [])));
+  const added = new Set(
+    parts.flatMap(({ text, origin }) => (origin < 0 && text.trim() ? text : [])),
+  );
 
   /** What we added or moved, by the part that it follows. Undefined stands for the beginning. */
-  const followers = new Map<Part | undefined, Part[]>([[undefined, []]]);
+  const followers = new Map<Part | undefined, Part[]>();
   const moved = new Set<Part>();
   let anchor: Part | undefined;
   for (const our of ours.parts) {
@@ -104,48 +110,62 @@ function mergeParts(
     behind.push(part ?? our);
     followers.set(anchor, behind);
   }
-  const inOrder = [undefined, ...parts].flatMap((part) => [
+  return [undefined, ...parts].flatMap((part) => [
     ...(part && !moved.has(part) ? [part] : []),
     ...(followers.get(part) ?? []),
   ]);
-  return inOrder.map(({ text }) => text);
 }
 
-function mergeSentences(base: string, earlier: string, later: string): string {
+const COMMA = /[，、,]\s*$/;
+
+/** Merges two versions of a line, clause by clause. */
+function mergeClauses(base: string, earlier: string, later: string): string {
   if (earlier === base || earlier === later) return later;
   if (later === base) return earlier;
-  const [start, theirs, ours] = [base, earlier, later].map(sentencesOf);
-  if (!start || !theirs || !ours || Math.max(start.length, theirs.length, ours.length) < 2) {
+  const [start, theirs, ours] = [clausesOf(base), clausesOf(earlier), clausesOf(later)];
+  if (Math.max(start.length, theirs.length, ours.length) < 2) {
     return mergePhrases(base, earlier, later);
   }
-  return mergeParts(start, theirs, ours, mergePhrases).join("");
+  const clauses = mergeParts(start, theirs, ours, mergePhrases);
+  const comma = clauses.find(({ end }) => COMMA.test(end))?.end ?? "，";
+  const merged = clauses
+    .map(({ text, end }, i) => text + (i < clauses.length - 1 ? end || comma : end))
+    .join("");
+  const endsOpen = COMMA.test(earlier) || COMMA.test(later);
+  return endsOpen ? merged : merged.replace(COMMA, "");
 }
 
 /**
- * Merges two versions of a text. A line or a sentence that only one of them touched ends as it is
+ * Merges two versions of a text. A line or a clause that only one of them touched ends as it is
  * there, and changes in different places of one all stay.
  */
 export function mergeTexts(base: string, earlier: string, later: string): string {
   const versions = [base, earlier, later];
-  if (!versions.some((text) => text.includes("\n"))) return mergeSentences(base, earlier, later);
+  if (!versions.some((text) => text.includes("\n"))) return mergeClauses(base, earlier, later);
   if (earlier === base || earlier === later) return later;
   if (later === base) return earlier;
-  return mergeParts(linesOf(base), linesOf(earlier), linesOf(later), mergeSentences).join("\n");
+  const [start, theirs, ours] = versions.map((text) =>
+    linesOf(text).map((line) => ({ text: line, end: "" })),
+  );
+  return mergeParts(start ?? [], theirs ?? [], ours ?? [], mergeClauses)
+    .map(({ text }) => text)
+    .join("\n");
 }
 
 const partsOf = (text: string) =>
   linesOf(text)
-    .flatMap((line) => (line ? sentencesOf(line) : line))
+    .flatMap((line) => (line ? clausesOf(line).map(({ text, end }) => text + end) : line))
     .sort();
 
 /**
  * Whether Loro's merge of the characters reads as well as ours. It may have lines in another order,
- * and in a paragraph any whole sentences of the versions.
+ * and in a paragraph any whole clauses of the versions.
  */
 export function isSoundMerge(characters: string, merged: string, versions: readonly string[]) {
   const parts = partsOf(characters);
   if (`${characters}${merged}`.includes("\n")) return sameValue(parts, partsOf(merged));
-  const countIn = (all: readonly string[], part: string) => all.filter((one) => one === part).length;
+  const countIn = (all: readonly string[], part: string) =>
+    all.filter((one) => one === part).length;
   const known = [merged, ...versions].map(partsOf);
   return parts.every((part) => known.some((all) => countIn(all, part) >= countIn(parts, part)));
 }

@@ -6,7 +6,19 @@ const MAX_COMPARISONS = 10_000;
 
 export const linesOf = (text: string): string[] => (text ? text.split("\n") : []);
 
-export const sentencesOf = (text: string): string[] => text.match(/[^。！？；]*[。！？；]|[^。！？；]+$/g) ?? [];
+/** A clause without the mark that ends it, and that mark with the space behind it. */
+export interface Clause {
+  text: string;
+  end: string;
+}
+
+/** A comma inside a number ends nothing. */
+const CLAUSE = /((?:[^，。！？；、,;]|,(?=\d))*)((?:[，。！？；、;]|,(?!\d))*\s*)/g;
+
+export const clausesOf = (text: string): Clause[] =>
+  [...text.matchAll(CLAUSE)]
+    .map(([, words = "", end = ""]) => ({ text: words, end }))
+    .filter(({ text, end }) => text || end);
 
 /** A list item without its indentation, number and tick. */
 const itemOf = (line: string) =>
@@ -72,7 +84,8 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
     const groups = [...places.values()];
     for (const { from, to } of groups) {
       const [one, other] = [from[0], to[0]];
-      if (from.length !== 1 || to.length !== 1 || one === undefined || other === undefined) continue;
+      if (from.length !== 1 || to.length !== 1 || one === undefined || other === undefined)
+        continue;
       if (!isFree(one, other)) continue;
       pair(one, other);
       spread(one, other, 1);

@@ -13,6 +13,12 @@ const REACH = 24;
 
 export const holdsValue = (text: string) => text.search(VALUE) >= 0;
 
+/** Whether the text has a value that none of the others has, as when two have run together. */
+export function hasNewValue(text: string, others: readonly string[]): boolean {
+  const known = new Set(others.flatMap(valuesIn));
+  return valuesIn(text).some((value) => !known.has(value));
+}
+
 export const valuesIn = (text: string): string[] => text.match(VALUE) ?? [];
 
 export const withoutValues = (text: string) => text.replace(VALUE, "");

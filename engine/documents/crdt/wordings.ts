@@ -7,7 +7,7 @@ import { randomHex } from "../ids";
 import { hashOf } from "./fields";
 import { withHandle } from "./handles";
 import { type Stamp, stampOf } from "./origins";
-import { diffTexts } from "./textDiff";
+import { diffTexts, spliced } from "./textDiff";
 import { isSoundMerge, mergeTexts } from "./textMerge";
 
 // Earlier builds skip fields that hold no text, also when they compare an item with what it was.
@@ -48,7 +48,11 @@ export function noteWording(doc: LoroDoc, map: LoroMap, field: string, from: str
   const known = after.map((stamp) => parse(map.get(prefixOf(field) + stamp)));
   const rank = 1 + Math.max(0, ...known.map((wording) => wording?.rank ?? 0));
   const follows = known.length === 1 && known[0]?.hash === hashOf(from) && rank % MAX_STEPS > 0;
-  const splices = diffTexts(from, to, () => false).map(({ start, end, text }) => [start, end, text]);
+  const splices = diffTexts(from, to, () => false).map(({ start, end, text }) => [
+    start,
+    end,
+    text,
+  ]);
   const wording = { rank, after, ...(!follows && { from }), splices, hash: hashOf(to) };
 
   for (const stamp of after) map.delete(prefixOf(field) + stamp);
@@ -110,14 +114,14 @@ class WordingHistory {
       if (way.push(wording) > MAX_STEPS) return lost();
       at = wording.from === undefined ? (wording.after[0] ?? lost()) : START + wording.from;
     }
-    return way.reduceRight((text, { splices }) => {
-      let [changed, from] = ["", 0];
-      for (const [start, end, added] of splices) {
-        changed += text.slice(from, start) + added;
-        from = end;
-      }
-      return changed + text.slice(from);
-    }, at.slice(START.length));
+    return way.reduceRight(
+      (text, { splices }) =>
+        spliced(
+          text,
+          splices.map(([start, end, text]) => ({ start, end, text })),
+        ),
+      at.slice(START.length),
+    );
   }
 
   /** The last wordings that both sides build on. */

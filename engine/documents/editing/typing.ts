@@ -20,7 +20,8 @@ export interface Typing {
   text: string;
 }
 
-const isSamePlace = (one: Typing, other: Typing) => one.key === other.key && one.name === other.name;
+const isSamePlace = (one: Typing, other: Typing) =>
+  one.key === other.key && one.name === other.name;
 
 const storedText = (replica: Replica, { key, name }: Typing) => TEXTS[name](replica.fields(key));
 
