@@ -129,6 +129,60 @@ test("what arrives while a text is being typed stays when that is saved", async 
   await expect(phone.getByTestId("jor-stage-private-note-input")).toHaveValue("先讲故事再提问");
 });
 
+test("two people in one checklist and price list keep each other's ticks and amounts", async ({
+  page: phone,
+  otherPage: tablet,
+  service,
+}) => {
+  test.slow();
+  const devices = [phone, tablet];
+  await shareMap(phone, tablet, service);
+  const edit = async (device: Page, note: string) => {
+    await inspect(device);
+    await press(device, "jor-note-tab-edit");
+    await fill(device, { "jor-note-input": note });
+  };
+  async function expectNote(note: string) {
+    for (const device of devices) {
+      await expect(async () => {
+        await inspect(device);
+        await press(device, "jor-note-tab-edit");
+        const field = device.getByTestId("jor-note-input");
+        const shown = await field.inputValue();
+        await done(device);
+        expect(shown).toBe(note);
+      }).toPass({ timeout: 60_000 });
+    }
+  }
+
+  const list = "- [ ] 牛奶 12.5\n- [ ] 退烧药 30\n- [ ] 相机 3000";
+  await edit(phone, list);
+  await done(phone);
+  await expectNote(list);
+
+  await test.step("typed at once", async () => {
+    await edit(phone, "- [ ] 牛奶 12.5\n- [ ] 体温计 25\n- [ ] 退烧药 30\n- [ ] 相机 3500");
+    await edit(tablet, "- [ ] 牛奶 12.5\n- [x] 退烧药 30\n- [ ] 相机 4000");
+    await done(phone);
+    await synced(phone);
+    await expect(noteChip(tablet)).toContainText("体温计");
+    await done(tablet);
+    await expectNote("- [ ] 牛奶 12.5\n- [ ] 体温计 25\n- [x] 退烧药 30\n- [ ] 相机 4000");
+  });
+
+  await test.step("while both are offline", async () => {
+    for (const device of devices) await device.context().setOffline(true);
+    await edit(phone, "- [ ] 退烧药 30\n- [ ] 牛奶 13.5\n- [ ] 相机 4000");
+    await edit(
+      tablet,
+      "- [ ] 牛奶 12.5\n- [ ] 体温计 25\n- [x] 退烧药 30\n- [x] 相机 4000\n- [ ] 护照",
+    );
+    for (const device of devices) await done(device);
+    for (const device of devices) await device.context().setOffline(false);
+    await expectNote("- [ ] 退烧药 30\n- [ ] 牛奶 13.5\n- [x] 相机 4000\n- [ ] 护照");
+  });
+});
+
 test("what is being typed for a topic that the other device deletes is offered", async ({
   page: phone,
   otherPage: tablet,
