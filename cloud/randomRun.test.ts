@@ -1,4 +1,5 @@
 import { setTimeout as pause } from "node:timers/promises";
+import type { PortableDocument } from "@velmora/format";
 import { BUILTIN_SEED_DOCUMENT_ID } from "@velmora/model";
 import { expect, test } from "vitest";
 import type { CloudService } from "@/tests/service/service";
@@ -16,7 +17,6 @@ import {
   portableOn,
   signIn,
   topicsIn,
-  topicsInCloud,
   trashOn,
 } from "@/tests/support/cloudDevices";
 import { serviceForTest } from "@/tests/support/cloudService";
@@ -49,6 +49,15 @@ const FAULTS: readonly (readonly [RegExp, Fault])[] = [
   [/^OUT UPDATE/, { drop: "before" }],
 ];
 
+/** A checklist grows line by line, and each line stays as it was written. */
+const LINE = /^- \[[ x]\] 事项 \d+，\d+ 元$/;
+
+function linesIn({ sheets }: PortableDocument): string[] {
+  return sheets.flatMap(({ nodes }) => nodes.flatMap(({ note }) => note?.text.split("\n") ?? []));
+}
+
+const writtenIn = (portable: PortableDocument) => [...topicsIn(portable), ...linesIn(portable)];
+
 interface Member {
   device: Device;
   email: string;
@@ -56,8 +65,8 @@ interface Member {
 
 /** What the users were told about one map, and may therefore rely on. */
 interface Promises {
-  /** Each topic whose adding was acknowledged, and the device that it was added on. */
-  topics: Map<string, Device>;
+  /** Each topic or line whose adding was acknowledged, and the device that it was added on. */
+  written: Map<string, Device>;
   /** The devices that hold a presentation of it which the cloud never got. */
   drafts: Set<Device>;
   /** It is a copy that said so. */
@@ -125,7 +134,7 @@ class World {
     const rest = random.pick([0, 0, 20, 70, 140]);
     const happenings: [weight: number, happen: () => unknown][] = [
       [44, () => this.add(turn)],
-      [5, () => this.editing(turn, (id) => device.actions.setNodeNote(id, `备注 ${number}`))],
+      [9, () => this.addLine(turn)],
       [3, () => this.editing(turn, () => this.attachImage(device, `图 ${number}`))],
       [4, () => this.type(turn)],
       [2, () => this.draft(turn)],
@@ -204,13 +213,14 @@ class World {
     }
   }
 
-  private async expectWhole(id: string, { topics, drafts, lacksImages, keptOn }: Promises) {
+  private async expectWhole(id: string, { written, drafts, lacksImages, keptOn }: Promises) {
     const document = this.service.state.documents.get(id);
     expect(document === undefined, `${id} is off the cloud`).toBe(keptOn !== undefined);
     const whole = keptOn ? await portableOn(keptOn, id) : document?.history?.portable();
     if (!whole) throw new Error(`${id} has no content`);
-    expect(topicsIn(whole)).toEqual([...new Set(topicsIn(whole))]);
-    expect(topicsIn(whole)).toEqual(expect.arrayContaining([...topics.keys()]));
+    expect(writtenIn(whole)).toEqual([...new Set(writtenIn(whole))]);
+    expect(writtenIn(whole)).toEqual(expect.arrayContaining([...written.keys()]));
+    for (const line of linesIn(whole)) expect(line).toMatch(LINE);
 
     for (const asset of lacksImages ? [] : whole.assets) {
       const image = keptOn
@@ -232,7 +242,7 @@ class World {
 
   private follow(id: string, promises?: Partial<Promises>): void {
     this.seenIds.add(id);
-    this.maps.set(id, { topics: new Map(), drafts: new Set(), ...promises });
+    this.maps.set(id, { written: new Map(), drafts: new Set(), ...promises });
   }
 
   private get sharedIds(): string[] {
@@ -263,7 +273,19 @@ class World {
     const { device, number } = turn;
     return this.editing(turn, async (rootId, id) => {
       const { ok } = await device.actions.pasteOutlineText(rootId, `主题 ${number}`);
-      if (ok) this.maps.get(id)?.topics.set(`主题 ${number}`, device);
+      if (ok) this.maps.get(id)?.written.set(`主题 ${number}`, device);
+    });
+  }
+
+  private addLine(turn: Turn): Promise<void> {
+    const { device, number, random } = turn;
+    return this.editing(turn, async (rootId, id) => {
+      const note = device.document.nodes.find((node) => node.id === rootId)?.note ?? "";
+      const lines = note ? note.split("\n") : [];
+      const line = `- [ ] 事项 ${number}，${random.int(1, 9999)} 元`;
+      const list = lines.toSpliced(random.int(0, lines.length), 0, line).join("\n");
+      const { ok } = await device.actions.setNodeNote(rootId, list, undefined, note);
+      if (ok) this.maps.get(id)?.written.set(line, device);
     });
   }
 
@@ -322,10 +344,11 @@ class World {
     if (!ok || !promises) return;
 
     // With its copy, the user has given up whatever only this device had.
-    const inCloud = topicsInCloud(this.service, id);
+    const history = this.service.state.documents.get(id)?.history;
+    const inCloud = history && writtenIn(history.portable());
     if (!inCloud) this.maps.delete(id);
-    for (const [topic, author] of promises.topics)
-      if (author === device && !inCloud?.includes(topic)) promises.topics.delete(topic);
+    for (const [words, author] of promises.written)
+      if (author === device && !inCloud?.includes(words)) promises.written.delete(words);
     promises.drafts.delete(device);
   }
 

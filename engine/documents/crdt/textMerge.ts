@@ -1,7 +1,7 @@
 // Two texts that were made of one, put together.
 import { sameValue } from "./fields";
 import { diffTexts, type Splice } from "./textDiff";
-import { type Clause, clausesOf, linesOf, pairParts, unmovedParts } from "./textParts";
+import { type Clause, clausesOf, isListItem, linesOf, pairParts, unmovedParts } from "./textParts";
 import { holdsValue } from "./values";
 
 /** The same words, or the beginning of them, were written on both sides. */
@@ -141,7 +141,10 @@ function mergeClauses(base: string, earlier: string, later: string): string {
  */
 export function mergeTexts(base: string, earlier: string, later: string): string {
   const versions = [base, earlier, later];
-  if (!versions.some((text) => text.includes("\n"))) return mergeClauses(base, earlier, later);
+  const beginsList = base === "" && isListItem(earlier) && isListItem(later);
+  if (!beginsList && !versions.some((text) => text.includes("\n"))) {
+    return mergeClauses(base, earlier, later);
+  }
   if (earlier === base || earlier === later) return later;
   if (later === base) return earlier;
   const [start, theirs, ours] = versions.map((text) =>

@@ -24,6 +24,8 @@ export const clausesOf = (text: string): Clause[] =>
 const itemOf = (line: string) =>
   line.replace(/^\s*(?:(?:[-*+•]|\d+[.)、])\s*)?(?:\[[ xX]\]\s*)?/, "");
 
+export const isListItem = (line: string) => /^\s*(?:[-*+•]|\d+[.)、])\s/.test(line);
+
 /** What one knows a line by. Its amounts are what gets corrected. */
 function wordsOf(line: string): string {
   const item = itemOf(line);
