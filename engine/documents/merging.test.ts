@@ -92,6 +92,20 @@ describe.each([
     expect(await exported()).toBeUndefined();
   });
 
+  test("two edits of a speaker note at once keep each line once", async () => {
+    const [phone, tablet] = await sharing();
+    const set = (device: EngineClient, privateNote: string) =>
+      device.run("setNodeStagePrivacy", { nodeId, privateNote });
+    if (!phone.topic("a").stagePrivateNote) await set(phone, "旧稿");
+    await settle(phone, tablet);
+    const { stagePrivateNote: before = "" } = phone.topic("a");
+    await set(phone, `${before}\n- 开场`);
+    await set(tablet, `${before}\n- 提问`);
+    await settle(phone, tablet);
+    const lines = phone.topic("a").stagePrivateNote?.split("\n") ?? [];
+    expect(lines.sort()).toEqual([before, "- 开场", "- 提问"].sort());
+  });
+
   test("links that two devices add and remove all count", async () => {
     const [phone, tablet] = await sharing();
     const { links: stored = [] } = phone.topic("a");

@@ -214,7 +214,7 @@ export class Replica {
         const written = text.toString();
         // The first edit of a speaker note begins with the one that the topic was created with.
         const before = name === "speakerNote" ? readSpeakerNote(fields) : shown;
-        if (written !== merged) noteWording(this.doc, map, name, before, written);
+        if (isRepaired || written !== merged) noteWording(this.doc, map, name, before, written);
         return result;
       });
     });

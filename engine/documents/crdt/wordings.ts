@@ -76,10 +76,19 @@ const lost = (): never => {
 /** Reads wordings back, also those that later ones have replaced: the history keeps them all. */
 class WordingHistory {
   private readonly known = new Map<Stamp, Wording>();
+  /** What several wordings read as together, by their stamps. */
+  private readonly merges = new Map<string, string>();
 
   constructor(private readonly doc: LoroDoc) {}
 
   merged(latest: readonly Stamp[]): string {
+    const together = [...latest].sort().join();
+    const text = this.merges.get(together) ?? this.merge(latest);
+    this.merges.set(together, text);
+    return text;
+  }
+
+  private merge(latest: readonly Stamp[]): string {
     const timeOf = (stamp: Stamp) =>
       stamp.startsWith(START) ? 0 : this.doc.getChangeAt(idOf(stamp)).timestamp;
     const times = new Map(latest.map((stamp) => [stamp, timeOf(stamp)]));
@@ -102,6 +111,8 @@ class WordingHistory {
       const content = changes[0]?.ops[0]?.content;
       wording = parse(content && "value" in content ? content.value : undefined) ?? lost();
       this.known.set(stamp, wording);
+      const { after, from } = wording;
+      if (after.length > 1 && from !== undefined) this.merges.set([...after].sort().join(), from);
     }
     return wording;
   }
