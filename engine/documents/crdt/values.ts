@@ -13,10 +13,13 @@ const REACH = 24;
 
 export const holdsValue = (text: string) => text.search(VALUE) >= 0;
 
+const VALUES_IN_A_ROW = new RegExp(`(?:${VALUE.source})+`, "g");
+
 /** Whether the text has a value that none of the others has, as when two have run together. */
 export function hasNewValue(text: string, others: readonly string[]): boolean {
-  const known = new Set(others.flatMap(valuesIn));
-  return valuesIn(text).some((value) => !known.has(value));
+  const runsIn = (one: string): string[] => one.match(VALUES_IN_A_ROW) ?? [];
+  const known = new Set(others.flatMap(runsIn));
+  return runsIn(text).some((run) => !known.has(run));
 }
 
 export const valuesIn = (text: string): string[] => text.match(VALUE) ?? [];
