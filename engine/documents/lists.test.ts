@@ -81,6 +81,10 @@ async function writers(random: SeededRandom, { write, read }: Place, text: strin
 
   for (const device of others) await device.pullFrom(first);
   await write(first, text);
+  // So that undo does not take back the text as a whole.
+  const { id } = first.document;
+  await first.run("close", {});
+  await first.run("open", { id });
   await settle();
   return round;
 }
@@ -109,6 +113,9 @@ function expectEachAsLeft(
     }
   }
 }
+
+/** When both add the same detail and one also corrects the amount, the two stand side by side. */
+const LINE = /^- \[[ x]\] (（急）)?\p{L}+(，要好的)? \S+?(，要好的 \S+)?$/u;
 
 /** One person's change to a list. */
 function changeList(text: string, random: SeededRandom, unused: string[]): string {
@@ -150,7 +157,7 @@ test.each(Object.keys(NOTES).flatMap((place) => SEEDS.map((seed) => [place, seed
     const round = await writers(random, NOTES[name] ?? TITLE, list.join("\n"));
     while (unused.length > 18) {
       const outcome = await round((text) => changeList(text, random, unused));
-      expectEachAsLeft(outcome, linesByName, /^- \[[ x]\] (（急）)?\p{L}+(，要好的)? \S+$/u);
+      expectEachAsLeft(outcome, linesByName, LINE);
     }
   },
 );
