@@ -1,7 +1,6 @@
 import type { MapThemePreset, MapThemeTokens } from "@velmora/format";
 
 interface ThemeDesign {
-  id: string;
   name: string;
   pitch: string;
   canvas: string;
@@ -29,9 +28,9 @@ const USUAL_LINES: MapThemeTokens = {
   "relation.label.style": "pill",
 };
 
-const DESIGNS: ThemeDesign[] = [
-  {
-    id: "lagoon",
+/** By id. Documents store it, so it is never changed or reused. */
+const DESIGNS: Record<string, ThemeDesign> = {
+  lagoon: {
     name: "澜湾",
     pitch: "清透的青绿与水色，适合日常整理",
     canvas: "#F2F8F7",
@@ -44,8 +43,7 @@ const DESIGNS: ThemeDesign[] = [
     relation: "#54726F",
     branches: ["#0F857D", "#2B74B8", "#B26A12", "#8259B5", "#C04F5E", "#4F8529"],
   },
-  {
-    id: "rice-paper",
+  "rice-paper": {
     name: "宣纸",
     pitch: "暖纸配墨色与朱砂，适合读书笔记",
     canvas: "#F7F1E5",
@@ -59,8 +57,7 @@ const DESIGNS: ThemeDesign[] = [
     branches: ["#A8452F", "#3F6B73", "#946B14", "#5B7340", "#6F5687", "#7A5A43"],
     lines: { "line.width": "1.5px", "relation.label.style": "underline" },
   },
-  {
-    id: "boardroom",
+  boardroom: {
     name: "商务蓝",
     pitch: "折线与沉稳的蓝灰，适合方案和汇报",
     canvas: "#F4F6FA",
@@ -74,8 +71,7 @@ const DESIGNS: ThemeDesign[] = [
     branches: ["#2459A9", "#1D7C93", "#5557A6", "#53708F", "#2B7A66", "#A5672A"],
     lines: { "line.shape": "orthogonal", "line.width": "1.5px", "relation.label.style": "tag" },
   },
-  {
-    id: "orchard",
+  orchard: {
     name: "果园",
     pitch: "饱满的果色与粗线条，适合头脑风暴",
     canvas: "#FFF9F2",
@@ -89,8 +85,7 @@ const DESIGNS: ThemeDesign[] = [
     branches: ["#DB4A3D", "#C47608", "#3E9142", "#1B86BD", "#8B52CC", "#D1438A"],
     lines: { "line.width": "3px", "node.border.width": "1.5px" },
   },
-  {
-    id: "pencil",
+  pencil: {
     name: "素描",
     pitch: "只留黑白灰与直线，适合打印",
     canvas: "#FFFFFF",
@@ -109,8 +104,7 @@ const DESIGNS: ThemeDesign[] = [
       "relation.label.style": "plain",
     },
   },
-  {
-    id: "deep-sea",
+  "deep-sea": {
     name: "深海",
     pitch: "深蓝底色上的微光，适合夜间思考",
     canvas: "#0D1826",
@@ -123,8 +117,7 @@ const DESIGNS: ThemeDesign[] = [
     relation: "#93A9C1",
     branches: ["#5CC2EC", "#5BD3B4", "#F0BE68", "#AE9BF5", "#F28FA0", "#A3D36F"],
   },
-  {
-    id: "pine-night",
+  "pine-night": {
     name: "松夜",
     pitch: "低饱和的墨绿，久看也不刺眼",
     canvas: "#131C18",
@@ -138,8 +131,7 @@ const DESIGNS: ThemeDesign[] = [
     branches: ["#93C58A", "#D8BE7C", "#7FBDBA", "#D99C82", "#AFA6D4", "#BCC77B"],
     lines: { "relation.label.style": "underline" },
   },
-  {
-    id: "ember",
+  ember: {
     name: "炭火",
     pitch: "炭黑衬着琥珀色，适合投屏演示",
     canvas: "#19171A",
@@ -153,9 +145,9 @@ const DESIGNS: ThemeDesign[] = [
     branches: ["#F5AE4B", "#F2836B", "#E58BC0", "#7DB9F0", "#72CFA8", "#D6CE6A"],
     lines: { "line.shape": "orthogonal", "line.width": "2.5px", "relation.label.style": "tag" },
   },
-];
+};
 
-function toPreset({ id, name, pitch, ...design }: ThemeDesign): MapThemePreset {
+function toPreset([id, { name, pitch, ...design }]: [string, ThemeDesign]): MapThemePreset {
   const tokens = {
     "canvas.background": design.canvas,
     "node.surface": design.surface,
@@ -180,5 +172,4 @@ function toPreset({ id, name, pitch, ...design }: ThemeDesign): MapThemePreset {
   return { id, name, pitch, tokens };
 }
 
-/** Documents store these ids, so an id is never changed or reused. */
-export const MAP_THEMES: MapThemePreset[] = DESIGNS.map(toPreset);
+export const MAP_THEMES: MapThemePreset[] = Object.entries(DESIGNS).map(toPreset);
