@@ -42,6 +42,7 @@ export class AutomaticCloudSyncController {
   private readonly pollTimer = new Timer();
   private disposed = false;
   private appActive = true;
+  /** Nothing at all is synced until somebody signs in again. Single maps have pauses of their own. */
   private authPaused = false;
   private inFlight = false;
   private retryAttempt = 0;

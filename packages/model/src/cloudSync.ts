@@ -50,7 +50,7 @@ export type IdsByAccount = Readonly<Record<string, readonly string[]>>;
 export interface AutoSyncMetadata {
   /** The account under which a document was created, or to which it was bound. */
   creators: Readonly<Record<string, Required<AccountBinding>>>;
-  /** Not uploaded automatically. */
+  /** Maps that are not synced with an account, until the user or the service allows it again. */
   pausedByAccount: IdsByAccount;
   /** Those of the paused that only wait until the account may write to them again. */
   awaitingAccessByAccount?: IdsByAccount;
