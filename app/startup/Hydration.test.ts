@@ -1,4 +1,5 @@
 import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { backUp, restore } from "@/tests/support/backups";
 import { Device, startDevice, succeeds } from "@/tests/support/device";
 import { XMIND_JSON } from "@/tests/support/foreignFiles";
 import { createGate } from "@/tests/support/gate";
@@ -332,6 +333,20 @@ describe("after a time-out", () => {
     await device.settle();
     expect(device.bridge.engineGeneration).toBe(0);
     expect(Object.keys(device.model.assetDataUris ?? {})).toHaveLength(1);
+  });
+
+  test("an edit that was carried out after all outlives the restore of a backup", async () => {
+    const other = await startDevice();
+    await other.createMap("旅行");
+    const { text } = await backUp(other);
+
+    const { device, gate, after } = await stalledDevice();
+    const { rootId } = device.document;
+    expect(await after(15_000, device.actions.setNodeTitle(rootId, "新计划"))).toEqual(TIMED_OUT);
+    gate.open();
+    await device.settle();
+    await succeeds(restore(device, text));
+    expect(device.topic("新计划").id).toBe(rootId);
   });
 
   test("an import that was too slow gets more time at its next try", async () => {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { keyValueStore as store } from "@/tests/support/platform/keyValueStore";
 import { loadRecords, persistRecords } from "./recordStore";
 
@@ -41,6 +41,17 @@ test("a failed write leaves the old list, and the next write makes up for it", a
   expect(await loadRecords()).toEqual([record("a", 2)]);
   await persistRecords([record("a", 2)]);
   expect([...store.entries.keys()].sort()).toEqual([INDEX, keyOf("a")]);
+});
+
+test("a write that landed although it reported failure is undone by going back", async () => {
+  const landing = vi.spyOn(store, "setItems").mockImplementationOnce(async (entries) => {
+    for (const [key, value] of entries) store.entries.set(key, value);
+    throw new Error("存储不可用");
+  });
+  await expect(persistRecords([record("a", 2)])).rejects.toThrow();
+  landing.mockRestore();
+  await persistRecords([record("a")]);
+  expect(await loadRecords()).toEqual([record("a")]);
 });
 
 test.each<[string, () => unknown]>([
