@@ -1,18 +1,21 @@
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import {
   ANNA,
   addTopic,
   BEN,
   entryOf,
   giveRole,
+  libraryOn,
   runPass,
   signIn,
   steppedDevice,
   syncedMap,
   topicsInCloud,
+  topicsOn,
 } from "@/tests/support/cloudDevices";
 import { serviceForTest } from "@/tests/support/cloudService";
 import { startDevice, succeeds } from "@/tests/support/device";
+import { openEditor } from "@/tests/support/editor";
 
 test("a map that was moved to another account goes on syncing there, with its pin", async () => {
   const { service, phone, id } = await syncedMap();
@@ -22,7 +25,11 @@ test("a map that was moved to another account goes on syncing there, with its pi
   await runPass(phone);
   expect(other.state.documents.size).toBe(0);
 
-  await succeeds(phone.actions.setDocumentLocalOnly(id, false));
+  other.traffic.on(/documents/, { drop: "before", times: 3 });
+  expect(await phone.actions.setDocumentLocalOnly(id, false)).toMatchObject({ ok: false });
+  other.traffic.reset();
+  await runPass(phone);
+  expect(topicsInCloud(other, id)).toEqual(["设计"]);
   await succeeds(phone.actions.openDocument(id));
   await addTopic(phone, "后来");
   await succeeds(phone.actions.toggleDocumentPin(id));
@@ -58,6 +65,58 @@ test("a copy of a shared map syncs for whoever is signed in, but never another's
   await runPass(phone);
   expect(entryOf(phone, id)?.syncStatus).toBe("local-only");
   expect(topicsInCloud(service, id)).toHaveLength(3);
+});
+
+describe("on a device that two members of a map have used", () => {
+  /** Their tablet, on which `first` had the map open before `second` signed in. */
+  async function usedBy(first: string, second: string) {
+    const map = await syncedMap();
+    await steppedDevice(map.service, BEN);
+    giveRole(map.service, map.id, BEN, "editor");
+    const tablet = await steppedDevice(map.service, first);
+    await succeeds(tablet.actions.pullCloudDocument(map.id));
+    const changeTo = async (email: string) => {
+      await succeeds(tablet.actions.logoutCloud());
+      await signIn(tablet, map.service, email);
+      await runPass(tablet);
+    };
+    return { ...map, tablet, changeTo, handOver: () => changeTo(second) };
+  }
+
+  test.each([
+    { first: ANNA, second: BEN, purgedOn: "phone" },
+    { first: BEN, second: ANNA, purgedOn: "tablet" },
+  ] as const)(
+    "what the second had edited when it was purged stays off the first's cloud",
+    async (row) => {
+      const devices = await usedBy(row.first, row.second);
+      const { service, phone, tablet, id } = devices;
+      await devices.handOver();
+      await addTopic(tablet, "开发");
+      await succeeds(phone.actions.trashCloudDocument(id));
+      await succeeds(devices[row.purgedOn].actions.purgeCloudDocument(id));
+      await runPass(tablet);
+      await devices.changeTo(row.first);
+      expect(service.state.documents.has(id)).toBe(false);
+      expect(await topicsOn(tablet, id)).toContain("开发");
+    },
+  );
+
+  test("what the first was typing when it was purged is there when they return", async () => {
+    const { phone, tablet, id, ...devices } = await usedBy(BEN, ANNA);
+    const { editor, typeInto } = await openEditor(tablet);
+    await typeInto("设计", "产品设计");
+    await editor.host.journal.flush();
+    await devices.handOver();
+    await succeeds(phone.actions.deleteDocument(id));
+    await succeeds(phone.actions.purgeTrashDocument(id));
+    await runPass(tablet);
+    expect(libraryOn(tablet).map((row) => row.id)).not.toContain(id);
+
+    await devices.changeTo(BEN);
+    await succeeds(tablet.actions.openDocument(id));
+    expect((await openEditor(tablet)).editor.now.recovery).toMatchObject({ text: "产品设计" });
+  });
 });
 
 test("what one account keeps off the cloud does not go up to the next", async () => {

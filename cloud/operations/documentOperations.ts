@@ -35,6 +35,7 @@ import {
 } from "../sync/localCopy";
 import {
   bindSyncedDocumentToAccount,
+  handOverDocument,
   pauseDocument,
   recordCreatedDocuments,
   setCreatedInCloud,
@@ -162,6 +163,7 @@ async function resumeSync(core: Core, account: CloudAccount, id: string): Outcom
   await storeAutoSyncMeta(
     core,
     (meta) => bindSyncedDocumentToAccount(meta, account, id),
+    (meta) => handOverDocument(meta, account, id),
     (meta) => setCreatedInCloud(meta, account, id, false),
   );
   // A map that was purged from the cloud goes up as a new one, at this word alone.

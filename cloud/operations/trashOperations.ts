@@ -27,6 +27,7 @@ import {
   type AccountScope,
   bindSyncedDocumentToAccount,
   forgetCreator,
+  handOverDocument,
   pauseDocument,
   scopedIds,
   setCreatedInCloud,
@@ -272,11 +273,13 @@ async function trashCloudDocument(core: Core, account: CloudAccount, id: string)
 
 async function purgeCloudDocument(core: Core, account: CloudAccount, id: string): Outcome {
   await purgeCloudDoc(account, id);
-  // A copy that is left on the device must never bring the document back.
+  // A copy that is left on the device must never bring the document back, nor be offered a retry.
+  clearFailure(core, id);
   void changeAutoSyncMeta(
     core,
     (meta) => pauseDocument(meta, account, id),
     (meta) => setCreatedInCloud(meta, account, id, false),
+    (meta) => handOverDocument(meta, account, id),
   );
   void dropSyncMark(core, id);
   const hasCopy = !core.currentRecords || recordOf(core, id);

@@ -25,6 +25,7 @@ const IMAGE_UPLOADS_AT_ONCE = 4;
 const EMPTY_PROJECTION: CloudProjection = { document: null, durableVersion: "0", role: "owner" };
 
 export const TRASHED_MESSAGE = "文档已移入最近删除";
+const PAUSED_MESSAGE = "这份脑图已暂停云端同步。";
 
 export interface Push {
   account: CloudAccount;
@@ -124,7 +125,7 @@ export class DocumentUpload {
     if (!isSameSignIn(this.core, this.account))
       throw new PushAbandoned("登录账户已变更，本机改动已保留。");
     if (!recordOf(this.core, this.id)) throw new PushAbandoned("这份脑图已从本机移除。");
-    if (this.isLocalOnly && !this.wasLocalOnly) throw new PushAbandoned("这份脑图已暂停云端同步。");
+    if (this.isLocalOnly && !this.wasLocalOnly) throw new PushAbandoned(PAUSED_MESSAGE);
   }
 
   /** The user may have deleted the document while we were creating or filling its cloud copy. */
@@ -149,6 +150,8 @@ export class DocumentUpload {
   /** Tells whether the cloud document did not exist before. */
   private async create(title: string): Promise<boolean> {
     const { core, account, id } = this;
+    // It was cut off from its cloud copy since somebody found it worth a push.
+    if (!this.interactive && this.isLocalOnly) throw new PushAbandoned(PAUSED_MESSAGE);
     // Before the request: a creation whose answer is lost reads as "exists" the next time.
     forgetUploadedImages(core, account, id);
     core.sync.settledDrafts.delete(id);

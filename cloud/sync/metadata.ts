@@ -186,6 +186,16 @@ export function forgetCreator(meta: AutoSyncMetadata, documentId: string): Metad
   return patched(meta, { creators: withoutKey(meta.creators, documentId) });
 }
 
+/** The document is the account's from now on, whoever created it: for when no mark will say so. */
+export function handOverDocument(
+  meta: AutoSyncMetadata,
+  account: AccountScope,
+  documentId: string,
+): MetadataChange {
+  if (matchesAccountBinding(ownValue(meta.creators, documentId), account)) return unchanged(meta);
+  return recordCreatedDocuments(forgetCreator(meta, documentId).meta, [documentId], account);
+}
+
 /** Clears everything that would keep the document from syncing with the account. */
 export function bindSyncedDocumentToAccount(
   before: AutoSyncMetadata,

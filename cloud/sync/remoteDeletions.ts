@@ -7,7 +7,7 @@ import type {
   SyncMark,
   SyncMarks,
 } from "@velmora/model";
-import { holdsTypedText, warmDocumentLocalState } from "@velmora/storage";
+import { holdsTextOfOthers, holdsTypedText, warmDocumentLocalState } from "@velmora/storage";
 import {
   changeAutoSyncMeta,
   dropSyncMark,
@@ -19,6 +19,7 @@ import { clearFailure, showCutOffMap } from "./failedMaps";
 import { findById, hasUnsentEdits, recordOf } from "./localCopy";
 import {
   forgetCreator,
+  handOverDocument,
   isInLocalTrash,
   pauseDocument,
   setCreatedInCloud,
@@ -82,6 +83,8 @@ export async function detach(core: Core, account: CloudAccount, id: string): Pro
     core,
     (meta) => pauseDocument(meta, account, id, { untilWritable: true }),
     (meta) => setCreatedInCloud(meta, account, id, false),
+    // Or it would go up for the account that had it on this device before.
+    (meta) => handOverDocument(meta, account, id),
   );
   // With neither a pause nor a mark, a purged map would pass for a new one after a restart.
   if (!isPaused) return;
@@ -94,6 +97,7 @@ async function removeCopy(core: Core, account: CloudAccount, id: string, lists: 
   const { sync } = core;
   clearFailure(core, id);
   await warmDocumentLocalState(id);
+  const isKeptForOthers = await holdsTextOfOthers(id).catch(() => true);
   const { outcome } = await deleteCleanCopy(
     core,
     id,
@@ -102,7 +106,7 @@ async function removeCopy(core: Core, account: CloudAccount, id: string, lists: 
       if (!isSameSignIn(core, account) || sync.syncingDocumentId === id)
         return "sync-state-changed";
       // Without its map, nothing would ever offer that text again.
-      return holdsTypedText(id) ? "being-typed" : undefined;
+      return isKeptForOthers || holdsTypedText(id) ? "being-typed" : undefined;
     },
   );
   const isUnlisted = !findById(lists.cloudTrash?.rows ?? null, id);

@@ -1,9 +1,9 @@
 import { ownValue } from "@velmora/format";
-import type { CloudAccount, CloudDocumentRow, CoreState } from "@velmora/model";
+import type { CloudAccount, CloudDocumentRow, CoreState, SyncMark } from "@velmora/model";
 import { isSyncBookkeepingUnread } from "@velmora/storage";
-import { changeAutoSyncMeta } from "./bookkeeping";
+import { changeAutoSyncMeta, writeSyncMark } from "./bookkeeping";
 import { clearFailure } from "./failedMaps";
-import { boundMarkOf, findById } from "./localCopy";
+import { boundMarkOf, findById, recordOf } from "./localCopy";
 import {
   isTrashedOrOwedToTrash,
   scopedIds,
@@ -46,6 +46,30 @@ function isWritableAgain(
   );
 }
 
+/** A copy that was cut off for its unsent edits has no mark, and nothing reaches a copy without one. */
+function isReadableAgain(core: CoreState, account: CloudAccount, { id, role }: CloudDocumentRow) {
+  const { autoSyncMeta: meta, syncMarks } = core.sync;
+  return (
+    role === "viewer" &&
+    recordOf(core, id) !== undefined &&
+    !ownValue(syncMarks, id) &&
+    scopedIds(meta, "awaitingAccessByAccount", account).includes(id)
+  );
+}
+
+/** A mark that vouches for nothing: the copy gets the cloud's changes, and its own stay unsent. */
+function followAsReader(core: CoreState, { accountId, apiBase }: CloudAccount, id: string): void {
+  const mark: SyncMark = {
+    accountId,
+    apiBase,
+    role: "viewer",
+    syncedUpdatedAt: 0,
+    durableVersion: "0",
+  };
+  void writeSyncMark(core, id, mark).catch(() => undefined);
+  clearFailure(core, id);
+}
+
 /** Ends the pause that a refusal or a deletion has caused. */
 export function resumeDocument(core: CoreState, account: CloudAccount, id: string): void {
   clearFailure(core, id);
@@ -73,6 +97,7 @@ export function followReturns(core: CoreState, account: CloudAccount, lists: Fet
       if (boundMarkOf(core, id, account, true)) resumeDocument(core, account, id);
     }
     if (isWritableAgain(core, account, row)) resumeDocument(core, account, id);
+    else if (isReadableAgain(core, account, row)) followAsReader(core, account, id);
   }
   if (core.sync.autoSyncMeta !== before) requestPassNow(core, "manual");
 }

@@ -34,18 +34,21 @@ export const getOrCreateStageTextsCell = perOwner(createStageTextJournal);
 export const getOrCreateCaptureCell = perOwner(createCaptureDraft);
 
 /** Loads the editor's cells ahead of the screen that shows them. Never rejects. */
-export async function warmDocumentLocalState(documentId: string): Promise<void> {
+export async function warmDocumentLocalState(
+  documentId: string,
+  owner: TextOwner = getTextOwner(),
+): Promise<void> {
   await Promise.all([
     getOrCreateViewCell(documentId).start(),
-    getOrCreateJournalCell(documentId).start(),
-    getOrCreateFieldsCell(documentId).start(),
+    getOrCreateJournalCell(documentId, owner).start(),
+    getOrCreateFieldsCell(documentId, owner).start(),
   ]);
 }
 
 /** Whether something was typed that is not in the document yet. Its local state must be warm. */
-export function holdsTypedText(documentId: string): boolean {
-  const journal = getOrCreateJournalCell(documentId).getSnapshot();
-  const fields = getOrCreateFieldsCell(documentId).getSnapshot();
+export function holdsTypedText(documentId: string, owner: TextOwner = getTextOwner()): boolean {
+  const journal = getOrCreateJournalCell(documentId, owner).getSnapshot();
+  const fields = getOrCreateFieldsCell(documentId, owner).getSnapshot();
   // What could not be read may be such a text.
   const isUnread = journal.error !== undefined || fields.error !== undefined;
   return isUnread || journal.value !== null || fields.value.length > 0;

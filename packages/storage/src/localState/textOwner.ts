@@ -15,7 +15,7 @@ export type AccountScope = Required<AccountBinding>;
 
 const owners = new Map<string, TextOwner>();
 
-function ownerOf(suffix: string): TextOwner {
+export function ownerOf(suffix: string): TextOwner {
   const owner: TextOwner = owners.get(suffix) ?? { suffix };
   owners.set(suffix, owner);
   return owner;

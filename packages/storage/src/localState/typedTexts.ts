@@ -6,6 +6,8 @@ import {
   getOrCreateFieldsCell,
   getOrCreateJournalCell,
   getOrCreateStageTextsCell,
+  holdsTypedText,
+  warmDocumentLocalState,
 } from "./documentCells";
 import { cellKeyPrefix } from "./localCell";
 import {
@@ -13,6 +15,7 @@ import {
   accountOwner,
   DEVICE_OWNER,
   forgetOwner,
+  ownerOf,
   type TextOwner,
 } from "./textOwner";
 
@@ -36,6 +39,22 @@ async function listStoredTexts({ suffix }: TextOwner) {
         return { key, documentId, cellOf };
       });
   });
+}
+
+/** Whether somebody who is not signed in now has left text that is not in the document yet. */
+export async function holdsTextOfOthers(documentId: string): Promise<boolean> {
+  const starts = (["draft", "fields"] as const).map(
+    (kind) => cellKeyPrefix(kind) + JSON.stringify(documentId),
+  );
+  const keys = await keyValueStore.getAllKeys();
+  const suffixes = starts.flatMap((start) =>
+    keys.filter((key) => key.startsWith(start)).map((key) => key.slice(start.length)),
+  );
+  for (const owner of new Set(suffixes.map(ownerOf))) {
+    await warmDocumentLocalState(documentId, owner);
+    if (holdsTypedText(documentId, owner)) return true;
+  }
+  return false;
 }
 
 /**
