@@ -95,6 +95,7 @@ async function removeLocalCloudCopy(core: Core, id: string): Outcome {
     if (!deleted.ok) return deleted;
     if (deleted.reply.extras?.deleteSkippedReason) return failure(COPY_KEPT);
   }
+  clearFailure(core, id);
   await Promise.all([
     account &&
       changeAutoSyncMeta(core, (meta) => setLocalCopyDeletedForAccount(meta, account, id, true)),

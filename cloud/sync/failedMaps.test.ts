@@ -6,7 +6,9 @@ import {
   isSynced,
   liveDevice,
   runPass,
+  sharedMap,
   syncedMap,
+  topicsInCloud,
 } from "@/tests/support/cloudDevices";
 import { serviceForTest } from "@/tests/support/cloudService";
 import { succeeds } from "@/tests/support/device";
@@ -47,4 +49,31 @@ test("a refused map shows as failed whatever the others achieve, until it is del
   expect([entryOf(phone, id)?.syncStatus, phone.model.cloudSyncState]).toEqual(["synced", "error"]);
   await succeeds(phone.actions.deleteDocument(refusedId));
   expect(phone.model.cloudSyncState).toBe("idle");
+});
+
+test("a check tries again what was refused, also before a restart", async () => {
+  const { service, phone, id } = await syncedMap();
+  await addTopic(phone, "开发");
+  service.traffic.on("IN UPDATE", { refuse: { code: "QUOTA_EXCEEDED" } });
+  await runPass(phone);
+  await phone.settle();
+  await phone.restart();
+  phone.modules.foreground.setForeground(false);
+  await runPass(phone);
+  expect(entryOf(phone, id)?.syncStatus).toBe("error");
+  await succeeds(phone.actions.refreshCloudCatalog());
+  await runPass(phone);
+  expect(topicsInCloud(service, id)).toEqual(["开发", "设计"]);
+});
+
+test("a copy whose merge failed is forgotten once it has left the device", async () => {
+  const { phone, tablet, id } = await sharedMap();
+  await addTopic(phone, "开发");
+  await runPass(phone);
+  tablet.page.refuse("importCloudDocument", "内存不足");
+  await runPass(tablet);
+  expect(tablet.model.cloudSyncState).toBe("error");
+  tablet.page.intercept = undefined;
+  await succeeds(tablet.actions.removeLocalCloudCopy(id));
+  expect(tablet.model.cloudSyncState).toBe("idle");
 });

@@ -80,8 +80,9 @@ export function resumeDocument(core: CoreState, account: CloudAccount, id: strin
 export function retryFailedDocuments(core: CoreState, account: CloudAccount): void {
   if (!isSameSignIn(core, account)) return;
   const waiting = scopedIds(core.sync.autoSyncMeta, "awaitingAccessByAccount", account);
-  for (const id of core.sync.erroredDocumentIds)
-    if (!waiting.includes(id)) resumeDocument(core, account, id);
+  // Also those that were refused before the last start.
+  for (const { id, syncStatus } of core.latestModel.entries)
+    if (syncStatus === "error" && !waiting.includes(id)) resumeDocument(core, account, id);
 }
 
 /** Takes such maps out of the local trash, and lets them sync again. */
