@@ -59,6 +59,8 @@ export class LiveFallback {
     return (
       isSameSignIn(core, account) &&
       !core.sync.authExpired &&
+      // It may have been cut off from its cloud copy meanwhile.
+      boundMarkOf(core, id, account) !== undefined &&
       !isTrashedOrPendingTrash(core, id, account)
     );
   }

@@ -150,7 +150,7 @@ export class DocumentUpload {
   /** Tells whether the cloud document did not exist before. */
   private async create(title: string): Promise<boolean> {
     const { core, account, id } = this;
-    // It was cut off from its cloud copy since somebody found it worth a push.
+    // The map may have been cut off from its cloud copy since the push was asked for.
     if (!this.interactive && this.isLocalOnly) throw new PushAbandoned(PAUSED_MESSAGE);
     // Before the request: a creation whose answer is lost reads as "exists" the next time.
     forgetUploadedImages(core, account, id);
