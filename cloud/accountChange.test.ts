@@ -117,6 +117,19 @@ describe("on a device that two members of a map have used", () => {
     await succeeds(tablet.actions.openDocument(id));
     expect((await openEditor(tablet)).editor.now.recovery).toMatchObject({ text: "产品设计" });
   });
+
+  test("what the second had deleted offline, and the first then restored, stays", async () => {
+    const { service, tablet, id, ...devices } = await usedBy(BEN, ANNA);
+    await devices.handOver();
+    service.traffic.on(/^DELETE/, { drop: "before", times: 3 });
+    await succeeds(tablet.actions.deleteDocument(id));
+    service.traffic.reset();
+    await devices.changeTo(BEN);
+    await succeeds(tablet.actions.restoreTrashDocument(id));
+    await devices.changeTo(ANNA);
+    expect(entryOf(tablet, id)?.syncStatus).toBe("synced");
+    expect(service.state.documents.get(id)?.deletedAt).toBeNull();
+  });
 });
 
 test("what one account keeps off the cloud does not go up to the next", async () => {

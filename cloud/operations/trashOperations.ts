@@ -25,6 +25,7 @@ import { clearFailure } from "../sync/failedMaps";
 import { findById, recordOf } from "../sync/localCopy";
 import {
   type AccountScope,
+  accountsOwedTrash,
   bindSyncedDocumentToAccount,
   forgetCreator,
   handOverDocument,
@@ -117,9 +118,11 @@ async function deleteDocument(core: Core, documentId: string): Outcome {
 
 /** Calls off a deletion that has not reached the cloud, also while its account is signed out. */
 function callOffOwedTrash(meta: AutoSyncMetadata, id: string): { meta: AutoSyncMetadata } {
-  const creator = ownValue(meta.creators, id);
-  const isOwed = creator && scopedIds(meta, "pendingCloudTrashByAccount", creator).includes(id);
-  return isOwed ? bindSyncedDocumentToAccount(meta, creator, id) : { meta };
+  const bound = accountsOwedTrash(meta, id).reduce(
+    (current, account) => bindSyncedDocumentToAccount(current, account, id).meta,
+    meta,
+  );
+  return { meta: bound };
 }
 
 async function takeOutOfLocalTrash(

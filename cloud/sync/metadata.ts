@@ -27,6 +27,11 @@ export function buildAccountScopeKey({ apiBase, accountId }: AccountScope): stri
   return `${apiBase}::${accountId}`;
 }
 
+function parseAccountScopeKey(key: string): AccountScope {
+  const end = key.lastIndexOf("::");
+  return { apiBase: key.slice(0, end), accountId: key.slice(end + 2) };
+}
+
 /** `unboundCounts` decides for a mark from before accounts were recorded. */
 export function matchesAccountBinding(
   binding: AccountBinding | null | undefined,
@@ -53,6 +58,13 @@ export function belongsToAnother(
 /** The account's ids in one of the per-account lists; none when nobody is signed in. */
 export function scopedIds(meta: AutoSyncMetadata, list: ScopedList, account: AccountScope | null) {
   return (account && meta[list]?.[buildAccountScopeKey(account)]) ?? [];
+}
+
+/** The accounts, signed in or not, whose cloud trash the document is owed to. */
+export function accountsOwedTrash(meta: AutoSyncMetadata, documentId: string): AccountScope[] {
+  return Object.entries(meta.pendingCloudTrashByAccount)
+    .filter(([, ids]) => ids.includes(documentId))
+    .map(([key]) => parseAccountScopeKey(key));
 }
 
 export function isDocumentLocalOnly(
