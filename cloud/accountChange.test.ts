@@ -156,16 +156,33 @@ test("collections and pins from before the first sign-in reach that account, and
   const { collectionId } = await succeeds(phone.actions.createCollection("工作"));
   await succeeds(phone.actions.assignDocumentCollection(id, collectionId));
   await succeeds(phone.actions.toggleDocumentPin(id));
+  await succeeds(phone.actions.createCollection("还没有脑图"));
   await signIn(phone, service, ANNA);
   await runPass(phone, "login");
 
   const tablet = await steppedDevice(service, ANNA);
   expect(tablet.model.libraryShelf).toMatchObject({
-    collections: [{ name: "工作" }],
+    collections: [{ name: "工作" }, { name: "还没有脑图" }],
     documents: { [id]: { collectionId, pinnedAt: expect.any(String) } },
   });
-  await succeeds(phone.actions.logoutCloud());
+  await succeeds(phone.actions.logoutCloud({ clearSyncedLocalCopies: true }));
   await signIn(phone, service, BEN);
   expect(phone.model.libraryShelf).toMatchObject({ collections: [], documents: {} });
   expect(service.state.accountByEmail(BEN)?.shelf ?? null).toBeNull();
+});
+
+test("a map that no cloud takes keeps its place on the shelf at the first sign-in", async () => {
+  const service = await serviceForTest();
+  const phone = await startDevice();
+  phone.modules.foreground.setForeground(false);
+  const { collectionId } = await succeeds(phone.actions.createCollection("入门"));
+  await succeeds(phone.actions.assignDocumentCollection("jor-doc-seed", collectionId));
+  await succeeds(phone.actions.toggleDocumentPin("jor-doc-seed"));
+  await signIn(phone, service, ANNA);
+  await runPass(phone, "login");
+  expect(phone.model.libraryShelf).toMatchObject({
+    collections: [{ name: "入门" }],
+    documents: { "jor-doc-seed": { collectionId, pinnedAt: expect.any(String) } },
+  });
+  expect(service.state.accountByEmail(ANNA)?.shelf).toMatchObject({ documents: {} });
 });

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { TEST_PASSWORD } from "@/tests/service/service";
 import {
   ANNA,
   BEN,
@@ -67,29 +68,24 @@ test("half-typed text waits for the account under which it was typed", async () 
   expect(await found(phone, inbox)).toEqual(["安娜的话"]);
 });
 
-test("cleaning up takes it along, except from a map that stays on the device", async () => {
+test("it outlasts a clean-up of the device, and stays there when the account is closed", async () => {
   const { service, phone, id } = await syncedMap();
-  giveRole(
-    service,
-    id,
-    (await steppedDevice(service, BEN)).model.cloudAccount?.email ?? "",
-    "editor",
-  );
-  await succeeds(phone.actions.setDocumentLocalOnly(id, true));
-  const copyId = phone.model.entries.find(({ title }) => title.includes("仅本机"))?.id ?? "";
-  await type(phone, id, "共享脑图里的");
-  await type(phone, copyId, "本机脑图里的");
+  await steppedDevice(service, BEN);
+  giveRole(service, id, BEN, "editor");
+  await type(phone, id, "安娜的话");
 
   await succeeds(phone.actions.logoutCloud({ clearSyncedLocalCopies: true }));
-  expect([...phone.store.entries.values()].join()).not.toContain("共享脑图里的");
   await signIn(phone, service, BEN);
   await eventually(() => runPass(phone, "login"));
   expect(await found(phone, id)).toEqual([]);
   await succeeds(phone.actions.logoutCloud());
-
   await signIn(phone, service, ANNA);
-  expect(await found(phone, id)).toEqual([]);
-  expect(await found(phone, copyId)).toEqual(["本机脑图里的", "本机脑图里的", "本机脑图里的"]);
+  expect(await found(phone, id)).toEqual(four("安娜的话"));
+
+  const closure = { email: ANNA, currentPassword: TEST_PASSWORD, acknowledge: true };
+  await succeeds(phone.actions.closeCloudAccount(closure));
+  expect(await found(phone, id)).toEqual(four("安娜的话"));
+  expect([...phone.store.entries.keys()].join()).not.toContain('"@');
 });
 
 test("what was typed signed out is there for whoever signs in, until they go on with it", async () => {
@@ -125,4 +121,22 @@ test("text from before its owners were noted belongs to the account that was sig
   expect(await found(phone, id)).toEqual([]);
   await signIn(phone, service, ANNA);
   expect(await found(phone, id)).toEqual(four("升级前"));
+});
+
+test("what was typed signed out outlasts an account's own text in the same place", async () => {
+  const { service, phone, id } = await syncedMap();
+  await type(phone, id, "安娜的话");
+  await succeeds(phone.actions.logoutCloud());
+  await found(phone, id);
+  await type(phone, id, "未登录");
+  await signIn(phone, service, ANNA);
+  expect(await found(phone, id)).toEqual(four("安娜的话"));
+
+  const { title } = cellsOn(phone, id);
+  for (const draft of [null, { kind: "title", title: "又写", initial: "" }, null] as const) {
+    title.write(draft);
+    await title.flush();
+    await title.flush();
+  }
+  expect(await found(phone, id)).toContain("未登录");
 });

@@ -4,15 +4,14 @@ import {
   loadAppPreferencesAsync,
   loadAutoSyncMetadataAsync,
   loadCloudAccountAsync,
-  loadLibraryShelfAsync,
   loadPersonalMethodsAsync,
   loadSyncMarksAsync,
   setTextOwner,
 } from "@velmora/storage";
-import { isExcludedFromAccountCloud } from "@/cloud/sync/accountBinding";
 import { replaceSyncMarks } from "@/cloud/sync/bookkeeping";
 import { deriveLibraryFields } from "@/cloud/sync/cloudState";
 import { migrateLegacySyncMarks } from "@/cloud/sync/metadata";
+import { loadShelf } from "@/cloud/sync/shelf";
 import type { AppRuntimeState } from "../AppRuntimeState";
 
 /** Reads all that the device keeps beside the documents. None of the loaders fails. */
@@ -33,9 +32,7 @@ export async function readStartupState(runtime: AppRuntimeState): Promise<void> 
   sync.syncMarks = marks;
   await replaceSyncMarks(runtime, migrateLegacySyncMarks(marks, account).marks);
 
-  sync.shelfSnapshot = await loadLibraryShelfAsync(account, {
-    canAdoptDocument: (id) => !account || !isExcludedFromAccountCloud(runtime, id, account),
-  });
+  sync.shelfSnapshot = await loadShelf(runtime, account);
   runtime.setModel({
     personalMethods,
     libraryShelf: sync.shelfSnapshot,

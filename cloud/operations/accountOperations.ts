@@ -2,8 +2,8 @@ import { type AccountActions, type Core, failure, reportingFailure } from "@velm
 import {
   clearAccountShelfAsync,
   clearStoredStageAuthorTokensAsync,
-  forgetTypedTexts,
   listStoredStageAuthorTokensAsync,
+  releaseTypedTexts,
   saveCloudAccountAsync,
   saveCloudApiBaseAsync,
 } from "@velmora/storage";
@@ -126,8 +126,7 @@ export function createAccountOperations(core: Core): AccountActions {
         await clearStoredStageAuthorTokensAsync();
         await clearAccountShelfAsync(account);
         if (isSameAccount(core, account)) await endSession(core);
-        // Nobody can sign in to it any more.
-        await forgetTypedTexts(account);
+        await releaseTypedTexts(account);
         return { ok: true, status };
       }),
   };

@@ -6,15 +6,9 @@ import {
   type LibraryShelfSnapshot,
   type Outcome,
 } from "@velmora/model";
-import {
-  clearAccountShelfAsync,
-  forgetTypedTexts,
-  loadLibraryShelfAsync,
-  saveCloudAccountAsync,
-  setTextOwner,
-} from "@velmora/storage";
+import { clearAccountShelfAsync, saveCloudAccountAsync, setTextOwner } from "@velmora/storage";
 import { logoutCloudAccount } from "../service/account";
-import { isExcludedFromAccountCloud, isListedInCloud } from "../sync/accountBinding";
+import { isListedInCloud } from "../sync/accountBinding";
 import { replaceSyncMarks, requireSyncBookkeeping } from "../sync/bookkeeping";
 import { refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
@@ -22,7 +16,8 @@ import { forgetFailures } from "../sync/failedMaps";
 import { boundMarkOf } from "../sync/localCopy";
 import { isInLocalTrash, migrateLegacySyncMarks } from "../sync/metadata";
 import { deleteCleanCopy } from "../sync/remoteDeletions";
-import { idsOf, selectCleanAccountBoundIdsForLogoutCleanup } from "../sync/removal";
+import { selectCleanAccountBoundIdsForLogoutCleanup } from "../sync/removal";
+import { loadShelf } from "../sync/shelf";
 import { isSameAccount, requestPassLater, requestPassNow } from "../sync/signIn";
 import { clearDrafts, handOverDrafts } from "../sync/stageDrafts";
 
@@ -65,9 +60,7 @@ function switchAccount(
 
 export async function beginSession(core: Core, account: CloudAccount, message: string): Outcome {
   await saveCloudAccountAsync(account);
-  const shelf = await loadLibraryShelfAsync(account, {
-    canAdoptDocument: (id) => !isExcludedFromAccountCloud(core, id, account),
-  });
+  const shelf = await loadShelf(core, account);
   const { email, accountId, apiBase } = account;
   switchAccount(core, account, shelf, {
     cloudAccount: { email, accountId, apiBase },
@@ -83,7 +76,7 @@ export async function beginSession(core: Core, account: CloudAccount, message: s
 /** Signs out on the device. Marks and metadata stay, so the account finds its documents again. */
 export async function endSession(core: Core): Promise<void> {
   await saveCloudAccountAsync(null);
-  const shelf = await loadLibraryShelfAsync();
+  const shelf = await loadShelf(core, null);
   core.sync.syncingDocumentId = null;
   switchAccount(core, null, shelf, { cloudAccount: null, cloudSyncMessage: undefined });
 }
@@ -140,9 +133,6 @@ export async function signOut(core: Core, clearSyncedLocalCopies: boolean): Outc
       await logoutCloudAccount(account);
     }
     await endSession(core);
-    if (account && clearSyncedLocalCopies) {
-      await forgetTypedTexts(account, idsOf(core.currentRecords ?? []));
-    }
     return { ok: true };
   } finally {
     sync.signingOut = false;

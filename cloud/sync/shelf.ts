@@ -1,3 +1,4 @@
+import { ownValue } from "@velmora/format";
 import {
   type CloudAccount,
   type CoreState,
@@ -6,6 +7,7 @@ import {
 } from "@velmora/model";
 import {
   isNonEmptyShelf,
+  loadLibraryShelfAsync,
   mergeLibraryShelfSnapshots,
   parseLibraryShelfSnapshot,
   saveLibraryShelfAsync,
@@ -15,6 +17,7 @@ import {
 import { fetchCloudShelf, syncCloudShelf } from "../service/documents";
 import { isExcludedFromAccountCloud } from "./accountBinding";
 import { failToStore, requireSyncBookkeeping } from "./bookkeeping";
+import { belongsToAnother } from "./metadata";
 import { handleCloudError, isSameAccount, isSameSignIn, mayPass, requestPassLater } from "./signIn";
 
 interface ShelfCommitOptions {
@@ -22,6 +25,14 @@ interface ShelfCommitOptions {
   account?: CloudAccount | null;
   /** False keeps the change on the device until the next exchange with the cloud. */
   push?: boolean;
+}
+
+/** An account goes on with the signed-out device's shelf, except for another account's maps. */
+export function loadShelf({ sync }: CoreState, account: CloudAccount | null) {
+  return loadLibraryShelfAsync(account, {
+    canAdoptDocument: (id) =>
+      !belongsToAnother(sync.autoSyncMeta, ownValue(sync.syncMarks, id), account, id),
+  });
 }
 
 function showShelf(core: CoreState, shelf: LibraryShelfSnapshot): void {

@@ -317,6 +317,29 @@ test.each([
   },
 );
 
+test.each([
+  ["plain", undefined],
+  ["encrypted", { password }],
+])("a %s backup brings words that only it has, and takes none away", async (_, options) => {
+  const { service, phone, tablet, id } = await sharedMap();
+  await succeeds(tablet.actions.openDocument(id));
+  await addTopic(tablet, "平板写的");
+  await addTopic(phone, "手机没发出的");
+  const { text } = await backUp(phone, options);
+  await succeeds(restore(tablet, text, options));
+  const all = ["平板写的", "手机没发出的", "设计"];
+  expect(await topicsOn(tablet, id)).toEqual(all);
+
+  // The phone is lost. Its successor has fetched the map before it reads the backup.
+  const successor = await steppedDevice(service);
+  await runPass(successor);
+  await succeeds(restore(successor, text, options));
+  await runPass(successor);
+  expect(topicsInCloud(service, id)).toEqual(all.slice(1));
+  await runPass(tablet);
+  expect(topicsInCloud(service, id)).toEqual(all);
+});
+
 test("the presentation of a later encrypted backup takes the place of its sheet's", async () => {
   const { device: source, id } = await furnishedDevice();
   const sheetId = source.document.activeSheetId;

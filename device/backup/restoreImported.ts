@@ -65,11 +65,21 @@ async function importFirstReadable(core: Core, { id, sources }: Incoming, ownTim
   return undefined;
 }
 
+/** What lies in the device's trash stays there, whatever the backup brought. */
+export function countDocument(
+  { sync }: Core,
+  id: string,
+  outcome: "restoredDocuments" | "olderDocuments",
+  tally: Tally,
+) {
+  tally[isInLocalTrash(sync.autoSyncMeta, id) ? "trashedDocuments" : outcome]++;
+}
+
 /**
  * `incoming` is absent for an ill-formed entry. One without a time of its own counts as of the
  * export, which is later than every older backup of it and earlier than every newer one.
  */
-async function importDocument(
+export async function importDocument(
   core: Core,
   incoming: Incoming | undefined,
   backup: Record<string, unknown>,
@@ -85,9 +95,8 @@ async function importDocument(
   const reply = await importFirstReadable(core, incoming, ownTime);
 
   const isRestored = reply !== undefined && reply.extras?.importSkippedReason === undefined;
-  if (reply && isInLocalTrash(core.sync.autoSyncMeta, incoming.id)) tally.trashedDocuments++;
-  else if (isRestored) tally.restoredDocuments++;
-  else tally[reply ? "olderDocuments" : "failedDocuments"]++;
+  if (!reply) tally.failedDocuments++;
+  else countDocument(core, incoming.id, isRestored ? "restoredDocuments" : "olderDocuments", tally);
   if (isRestored) return;
   const wasRefused = unsavedBefore !== null && core.unsavedReply === unsavedBefore;
   if (reply || wasRefused || !mayStillArrive(core)) await unmark([incoming.id]);

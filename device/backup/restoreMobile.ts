@@ -13,10 +13,10 @@ import {
 import { type Core, failure, MAX_LOCAL_DOCUMENTS, type Outcome } from "@velmora/model";
 import { updateAppPreferences } from "@velmora/storage";
 import * as v from "valibot";
-import { isInLocalTrash } from "@/cloud/sync/metadata";
 import { restoreAssetsList, restoreMethods, restoreShelf, restoreStageDraft } from "./belongings";
 import { markLocalOnlyIds, mayStillArrive, type Unmark } from "./localOnly";
 import { type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";
+import { countDocument, importDocument } from "./restoreImported";
 import { distrustSyncMarks, laterThanMark } from "./syncMarks";
 import { emptyTally, localOnlyRemark, phrasesOf, SHORTFALLS, type Tally } from "./tally";
 
@@ -69,7 +69,25 @@ async function sendMerge(core: Core, incoming: DocumentRecord[]) {
   return { result, ...prepared };
 }
 
-async function restoreDocuments(core: Core, entries: unknown[], tally: Tally): Outcome {
+/** A copy that was fetched since is later, and yet may lack what only the backup has. */
+async function mergeOlder(
+  core: Core,
+  { id, updatedAt, snapshot }: DocumentRecord,
+  backup: Record<string, unknown>,
+  tally: Tally,
+) {
+  const own = core.currentRecords?.find((record) => record.id === id);
+  if (own?.snapshot === snapshot) return countDocument(core, id, "olderDocuments", tally);
+  const sources = [{ snapshotBase64: snapshot }];
+  await importDocument(core, { id, updatedAt, sources }, backup, tally);
+}
+
+async function restoreDocuments(
+  core: Core,
+  entries: unknown[],
+  backup: Record<string, unknown>,
+  tally: Tally,
+): Outcome {
   const incoming = readRecords(entries);
   const { result, merge } = await sendMerge(core, incoming);
   if (!merge) return result;
@@ -82,17 +100,16 @@ async function restoreDocuments(core: Core, entries: unknown[], tally: Tally): O
   const unreadableIds = (result.ok && result.reply.extras?.unreadableIds) || [];
   const failedIds = changedIds.filter((id) => unreadableIds.includes(id));
   await unmark(failedIds);
-  const restoredIds = changedIds.filter((id) => !unreadableIds.includes(id));
-  const isShown = (id: string) => !isInLocalTrash(core.sync.autoSyncMeta, id);
-  tally.restoredDocuments = restoredIds.filter(isShown).length;
-  tally.olderDocuments = plan.skippedOlderIds.filter(isShown).length;
-  tally.trashedDocuments =
-    restoredIds.length +
-    plan.skippedOlderIds.length -
-    tally.restoredDocuments -
-    tally.olderDocuments;
+  for (const id of changedIds) {
+    if (!failedIds.includes(id)) countDocument(core, id, "restoredDocuments", tally);
+  }
   tally.failedDocuments = failedIds.length + entries.length - incoming.length;
   tally.documentsOverCapacity = plan.skippedCapacityIds.length;
+  const older = new Map(incoming.map((record) => [record.id, record]));
+  for (const id of plan.skippedOlderIds) {
+    const record = older.get(id);
+    if (record) await mergeOlder(core, record, backup, tally);
+  }
 
   if (changedIds.length > 0 || tally.documentsOverCapacity === 0) return { ok: true };
   return failure(
@@ -118,7 +135,7 @@ export async function restoreMobileBackup(core: Core, backup: Record<string, unk
     return failure("备份中的脑图列表已损坏，未恢复任何内容，本机数据未变更。");
   }
   const tally = emptyTally();
-  const merged = await restoreDocuments(core, backup.records, tally);
+  const merged = await restoreDocuments(core, backup.records, backup, tally);
   if (!merged.ok) return merged;
 
   const documentIds = new Set(core.currentRecords?.map(({ id }) => id));

@@ -3,10 +3,11 @@ import { DocumentRecordSchema, resolveEffectiveDocumentTitle } from "@velmora/fo
 import * as v from "valibot";
 import { changing, reading } from "../../handler";
 import { META } from "../crdt/Replica";
+import { decodeBlob } from "../crdt/versions";
 import { editSheet } from "../editing/edit";
 import { recoverableAssetIds } from "../editing/history";
 import { newDocumentId } from "../ids";
-import type { Library } from "../Library";
+import type { Library, ReadableDocument } from "../Library";
 import { searchLibrary } from "../search";
 import { flag, id, optionalText, textList } from "./payloads";
 
@@ -32,11 +33,22 @@ function listAssetIds(library: Library, documentId?: string, includeRecoverable?
   return [...ids, ...undoable, ...library.copiedAssetIds];
 }
 
+/** A backup that was made later may lack what was written here meanwhile. */
+function mergeReplaced(library: Library, { record, content }: ReadableDocument): void {
+  const restored = library.find(record.id);
+  if (restored?.content.bootstrapId !== content.bootstrapId) return;
+  if (restored.record.snapshot === record.snapshot) return;
+  library.merge(record.id, [decodeBlob(record.snapshot)]);
+  library.setTime(record.id, restored.record.updatedAt);
+}
+
 export const libraryActions = {
   restore: changing(
     { records: v.array(DocumentRecordSchema), rejectUnreadable: flag },
     (library, { records, rejectUnreadable }) => {
+      const replaceable = rejectUnreadable ? library.readable() : [];
       const unreadableIds = library.restore(records, rejectUnreadable);
+      for (const document of replaceable) mergeReplaced(library, document);
       return { extras: unreadableIds.length > 0 ? { unreadableIds } : {}, brought: records };
     },
   ),

@@ -2,7 +2,7 @@ import { createObservable, messageOf, parseJson, readAs } from "@velmora/format"
 import { subscribeForeground } from "@velmora/platform/foreground";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import * as v from "valibot";
-import { DEVICE_OWNER, mayStore, type TextOwner } from "./textOwner";
+import { DEVICE_OWNER, type TextOwner } from "./textOwner";
 
 const LOCAL_CELL_DEBOUNCE_MS = 180;
 
@@ -110,7 +110,8 @@ export class LocalCell<T> {
   /** Resolves when every accepted write is stored. Rejects with the text that it also publishes. */
   readonly flush = async (): Promise<void> => {
     clearTimeout(this.timer);
-    await this.start();
+    // What was lent in the middle of typing would be overwritten unseen.
+    await (this.started ? this.loading : this.start());
     if (this.loadFailure === "io") await this.start(true);
     if (this.loadFailure === "io") throw new Error(this.loadFailureMessage());
 
@@ -139,6 +140,15 @@ export class LocalCell<T> {
     await this.start();
     if (this.isLent) this.writeCount++;
     await this.flush();
+  }
+
+  /** The lender gets what is here, unless it has a value of its own. Rejects like `takeOver`. */
+  async handBack(): Promise<void> {
+    const { lender } = this.options;
+    await Promise.all([this.flush(), lender?.flush()]);
+    if (!lender?.isEmpty(lender.snapshot.value)) return;
+    lender.write(this.snapshot.value);
+    await lender.flush();
   }
 
   /** For callers that do not wait: a failure is published all the same. */
@@ -223,7 +233,6 @@ export class LocalCell<T> {
   }
 
   private async save(writeCount: number): Promise<void> {
-    if (!mayStore(this.options.owner, this.documentId)) return;
     try {
       await keyValueStore.setItem(this.key, this.serialize()).catch(() => {
         throw new Error(this.options.saveFailedMessage);

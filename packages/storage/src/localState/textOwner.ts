@@ -7,8 +7,6 @@ import { canonicalizeHostedApiBase } from "../apiBase";
 export interface TextOwner {
   /** Ends the owner's storage keys. Empty for the signed-out device. */
   readonly suffix: string;
-  /** Set once the account was cleaned up: the documents whose text may still be stored. */
-  keptDocuments?: ReadonlySet<string>;
 }
 
 export type AccountScope = Required<AccountBinding>;
@@ -38,14 +36,4 @@ export function setTextOwner(account: AccountScope | null): void {
 
 export function useTextOwner(): TextOwner {
   return useSyncExternalStore(current.subscribe, current.get);
-}
-
-/** When the account returns it is a new owner, who finds in memory nothing of the former. */
-export function forgetOwner(owner: TextOwner, keptDocuments: ReadonlySet<string>): void {
-  owner.keptDocuments = keptDocuments;
-  owners.delete(owner.suffix);
-}
-
-export function mayStore(owner: TextOwner | undefined, documentId: string): boolean {
-  return owner?.keptDocuments?.has(documentId) ?? true;
 }

@@ -14,7 +14,6 @@ import {
   type AccountScope,
   accountOwner,
   DEVICE_OWNER,
-  forgetOwner,
   ownerOf,
   type TextOwner,
 } from "./textOwner";
@@ -71,14 +70,15 @@ export async function claimEarlierTexts(account: AccountScope | null): Promise<v
   } catch {}
 }
 
-/** Removes what was typed under the account, except into the documents that stay. Never fails. */
-export async function forgetTypedTexts(
-  account: AccountScope,
-  keptDocuments: ReadonlySet<string> = new Set(),
-): Promise<void> {
-  const owner = accountOwner(account);
-  forgetOwner(owner, keptDocuments);
-  const texts = await listStoredTexts(owner).catch(() => []);
-  const leaving = texts.filter(({ documentId }) => !keptDocuments.has(documentId));
-  await discardEntries(leaving.map(({ key }) => key));
+/**
+ * For an account that nobody can sign in to any more: its texts stay with the device, as its maps do.
+ * Never fails.
+ */
+export async function releaseTypedTexts(account: AccountScope): Promise<void> {
+  try {
+    const owner = accountOwner(account);
+    const texts = await listStoredTexts(owner);
+    for (const { documentId, cellOf } of texts) await cellOf(documentId, owner).handBack();
+    await discardEntries(texts.map(({ key }) => key));
+  } catch {}
 }

@@ -1,6 +1,7 @@
-import { createSerialQueue, parseJson } from "@velmora/format";
+import { createSerialQueue, parseJson, readMembers } from "@velmora/format";
 import { EMPTY_JOR_LIBRARY_SHELF, type LibraryShelfSnapshot } from "@velmora/model";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
+import * as v from "valibot";
 import {
   canonicalizeHostedApiBase,
   DEFAULT_CLOUD_API_BASE,
@@ -16,6 +17,8 @@ const LOCAL_SHELF_STORAGE_KEY = "@velmora/library-shelf/v1/local";
 const ACCOUNT_SHELF_STORAGE_PREFIX = "@velmora/library-shelf/v1/account/";
 const ACCOUNT_SHELF_ADOPTED_PREFIX = "@velmora/library-shelf/v1/adopted/";
 const ACCOUNT_SHELF_OPENED_ADOPTED_PREFIX = "@velmora/library-shelf/v1/opened-adopted/";
+/** Which account took over a collection that was made signed out: its shelf's key, by collection. */
+const COLLECTION_OWNERS_KEY = "@velmora/library-shelf/v1/collection-owners";
 
 interface ShelfAccount {
   apiBase: string;
@@ -76,20 +79,26 @@ async function adoptFormerBases(adoption: Adoption): Promise<void> {
   }
 }
 
-/** A collection goes with its maps. One that holds only maps of another account stays behind. */
-function leaveOthersBehind(local: LibraryShelfSnapshot, isOthers: (documentId: string) => boolean) {
-  const shelf = stripExcludedDocumentsFromShelf(local, isOthers);
+/** A collection goes with its maps, and without any to the first account that signs in. */
+function leaveOthersBehind(
+  local: LibraryShelfSnapshot,
+  isOthersDocument: (documentId: string) => boolean,
+  isOthersCollection: (collectionId: string) => boolean,
+) {
+  const shelf = stripExcludedDocumentsFromShelf(local, isOthersDocument);
   const collectionIdsOn = ({ documents }: LibraryShelfSnapshot) =>
     new Set(Object.values(documents).map(({ collectionId }) => collectionId));
   const [before, after] = [collectionIdsOn(local), collectionIdsOn(shelf)];
   return {
     ...shelf,
-    collections: local.collections.filter(({ id }) => after.has(id) || !before.has(id)),
+    collections: local.collections.filter(
+      ({ id }) => after.has(id) || !(before.has(id) || isOthersCollection(id)),
+    ),
   };
 }
 
 async function adoptLocalShelf(adoption: Adoption): Promise<void> {
-  const markerKey = accountKeys(adoption.account).adopted;
+  const { shelf: shelfKey, adopted: markerKey } = accountKeys(adoption.account);
   const [text, marker] = await Promise.all([
     keyValueStore.getItem(LOCAL_SHELF_STORAGE_KEY),
     keyValueStore.getItem(markerKey),
@@ -98,8 +107,19 @@ async function adoptLocalShelf(adoption: Adoption): Promise<void> {
   const local = parseRawJsonShelf(text);
   if (!isNonEmptyShelf(local)) return;
 
-  const adoptable = leaveOthersBehind(local, (id) => !adoption.canAdoptDocument(id));
+  const ownersText = await keyValueStore.getItem(COLLECTION_OWNERS_KEY);
+  const owners = new Map(readMembers(v.string(), parseJson(ownersText)));
+  const adoptable = leaveOthersBehind(
+    local,
+    (id) => !adoption.canAdoptDocument(id),
+    (id) => (owners.get(id) ?? shelfKey) !== shelfKey,
+  );
   await adopt(adoption, mergeLibraryShelfSnapshots(adoption.shelf, adoptable));
+  const taken = adoptable.collections.filter(({ id }) => !owners.has(id));
+  if (taken.length > 0) {
+    for (const { id } of taken) owners.set(id, shelfKey);
+    await keyValueStore.setItem(COLLECTION_OWNERS_KEY, JSON.stringify(Object.fromEntries(owners)));
+  }
   await keyValueStore.setItem(markerKey, text);
 }
 
