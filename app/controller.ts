@@ -13,7 +13,10 @@ import { mountAppLifecycle } from "./startup/lifecycle";
 function asCore(runtime: AppRuntimeState, hydration: Hydration): Core {
   const routines: Omit<Core, keyof AppRuntimeState> = {
     loadStartupState: () => hydration.loadStartupState(),
-    requestEngine: (...request) => runtime.bridge.requestEngine(...request),
+    requestEngine: async (...request) => {
+      await runtime.whenEngineReplaced();
+      return runtime.bridge.requestEngine(...request);
+    },
     engineQueueSettled: () => runtime.enqueueEngineTask(async () => {}),
     runDocumentOperation: (...operation) => runDocumentOperation(runtime, ...operation),
     runAction: (...operation) => runAction(runtime, ...operation),

@@ -31,12 +31,14 @@ function followRoot(ai: AiRuntime): void {
     void resumeInterruptedFlow(core).catch(() => undefined);
   });
   core.on("unmounted", endSession);
-  core.on("engineRestarted", () => {
+  core.on("engineRestarted", (unseen) => {
+    // Only the old page knew how to take the application back.
+    setLastApplication(core, null);
+    // Who comes back to a paid task still waits for it.
+    if (unseen) return;
     endSession();
     registerHandlers(ai);
     ai.quotesInDoubt.publish();
-    // Only the old page knew how to take the application back.
-    setLastApplication(core, null);
   });
 }
 

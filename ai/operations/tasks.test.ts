@@ -272,6 +272,19 @@ it.each<[string, (ai: Setting) => unknown]>([
   expect(Object.keys(ai.session().handlers)).toHaveLength(5);
 });
 
+it("still gets its draft when the engine ended while the application was away", async () => {
+  const { service, phone, waiting } = await waitingForTask();
+  phone.page.crash();
+  const restore = createGate();
+  phone.page.intercept = ({ action }) => (action === "restore" ? restore.opened : undefined);
+  phone.modules.foreground.setForeground(true);
+  service.state.ai.readsUntilDelivery = 0;
+  await eventually(() => expect(service.traffic.sent(DRAFT)).toHaveLength(1));
+  restore.open();
+  await succeeds(waiting);
+  expect(phone.model.aiState).toMatchObject({ busy: false, activeDraft: { pricePoints: 5 } });
+});
+
 it("does not open a draft's map out of the trash", async () => {
   const { phone, openMap, draft } = await aiDevice();
   await openMap("预算");

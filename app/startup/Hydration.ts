@@ -97,7 +97,7 @@ export class Hydration {
     if (this.runtime.bridge.processEnded) void this.replaceEndedPage();
   }
 
-  async retry(): Outcome {
+  async retry(unseen = false): Outcome {
     const { runtime } = this;
     if (runtime.unsavedReply) {
       const result = await runAction(runtime, "snapshot", {});
@@ -111,14 +111,14 @@ export class Hydration {
       const result = await runAction(runtime, "snapshot", {});
       if (result.ok || runtime.engineHoldsLibrary) return result;
     }
-    this.restartEngine();
+    this.restartEngine(unseen);
     return { ok: true };
   }
 
   /** Once for each return, so that a page that ends again and again is not restarted in a loop. */
   private async replaceEndedPage(): Promise<void> {
     this.returnedAt = Number.NEGATIVE_INFINITY;
-    const result = await this.retry();
+    const result = await this.retry(true);
     if (!result.ok) this.showFailure(result.message);
   }
 
@@ -176,14 +176,14 @@ export class Hydration {
     runtime.emit("hydrated");
   }
 
-  private restartEngine(): void {
+  private restartEngine(unseen: boolean): void {
     const { runtime } = this;
     requireSyncBookkeeping(runtime).catch(() => undefined);
     if (!runtime.currentRecords) this.recordsLoad = undefined;
     this.abandonPage();
     runtime.bridge.restart();
     runtime.setModel({ busy: true, libraryPhase: "loading" });
-    runtime.emit("engineRestarted");
+    runtime.emit("engineRestarted", unseen);
   }
 
   private abandonPage(): void {

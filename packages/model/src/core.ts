@@ -70,8 +70,11 @@ export interface CoreEvents {
   modelChanged: [model: AppModel, previous: AppModel];
   /** An engine page holds the library. It happens again after every restart. */
   hydrated: [];
-  /** A new engine page takes the place of the old one, and all that one kept in memory is gone. */
-  engineRestarted: [];
+  /**
+   * A new engine page takes the place of the old one, and all that one kept in memory is gone.
+   * `unseen` when the user has no part in it, and so should notice nothing.
+   */
+  engineRestarted: [unseen: boolean];
   /** A change by the user is stored and shown. Not sent under `skipAutoSyncTrigger`. */
   editCommitted: [edit: CommittedEdit];
   foregroundChanged: [active: boolean];
