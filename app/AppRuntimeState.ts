@@ -43,11 +43,6 @@ export class AppRuntimeState implements CoreState {
   engineReplaced: Promise<boolean> | undefined;
   readonly enqueueEngineTask = createSerialQueue();
 
-  /** What is asked meanwhile can wait for it. An unsaved edit has to be saved first, in the same queue. */
-  async whenEngineReplaced(): Promise<void> {
-    if (!this.unsavedReply) await this.engineReplaced;
-  }
-
   readonly writer = new RecordWriter((saveError) => {
     this.setModel({ saveState: "error", saveError });
   });

@@ -14,7 +14,7 @@ function asCore(runtime: AppRuntimeState, hydration: Hydration): Core {
   const routines: Omit<Core, keyof AppRuntimeState> = {
     loadStartupState: () => hydration.loadStartupState(),
     requestEngine: async (...request) => {
-      await runtime.whenEngineReplaced();
+      await runtime.engineReplaced;
       return runtime.bridge.requestEngine(...request);
     },
     engineQueueSettled: () => runtime.enqueueEngineTask(async () => {}),

@@ -118,7 +118,7 @@ export function runDocumentOperation<Action extends EngineAction>(
 ): Promise<EngineOperationResult<Action>> {
   return runtime.enqueueEngineTask(async () => {
     // A photo may come back from the picker before the engine does.
-    await runtime.whenEngineReplaced();
+    await runtime.engineReplaced;
     const refusal = refusalOf(runtime, action);
     if (refusal) return failure(refusal);
     const { bridge, latestModel } = runtime;

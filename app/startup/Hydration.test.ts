@@ -214,6 +214,24 @@ describe("a page whose process ended while the application was away", () => {
     expect(device.document.nodes).toHaveLength(2);
   });
 
+  test("keeps an edit that was being written, and takes the next", async () => {
+    const device = await startDevice();
+    await device.createMap("计划");
+    const disk = createGate();
+    device.store.holdWhen = ({ kind }) => (kind === "write" ? disk.opened : undefined);
+    const edit = device.actions.addChild(device.document.rootId);
+    await device.settle();
+    const { setForeground } = device.modules.foreground;
+    setForeground(false);
+    device.page.crash();
+    setForeground(true);
+    await device.settle();
+    disk.open();
+    await succeeds(edit);
+    await succeeds(device.actions.addChild(device.document.rootId));
+    expect(device.document.nodes).toHaveLength(3);
+  });
+
   test("is not replaced again and again", async () => {
     const device = await deviceAfterAbsence("during");
     device.page.intercept = () => void device.page.crash();

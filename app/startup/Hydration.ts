@@ -86,7 +86,7 @@ export class Hydration {
         this.reportReplacement = resolve;
       });
       this.runtime.setModel({ busy: true, libraryPhase: "loading" });
-      if (appInForeground) void this.replaceEndedPage();
+      if (appInForeground) this.replaceEndedPage();
     } else {
       this.showFailure(message);
     }
@@ -94,10 +94,10 @@ export class Hydration {
 
   handleReturn(): void {
     this.returnedAt = Date.now();
-    if (this.runtime.bridge.processEnded) void this.replaceEndedPage();
+    if (this.runtime.bridge.processEnded) this.replaceEndedPage();
   }
 
-  async retry(unseen = false): Outcome {
+  async retry(): Outcome {
     const { runtime } = this;
     if (runtime.unsavedReply) {
       const result = await runAction(runtime, "snapshot", {});
@@ -111,15 +111,17 @@ export class Hydration {
       const result = await runAction(runtime, "snapshot", {});
       if (result.ok || runtime.engineHoldsLibrary) return result;
     }
-    this.restartEngine(unseen);
+    this.restartEngine(false);
     return { ok: true };
   }
 
-  /** Once for each return, so that a page that ends again and again is not restarted in a loop. */
-  private async replaceEndedPage(): Promise<void> {
+  /**
+   * Once for each return, so that a page that ends again and again is not restarted in a loop. The queue
+   * waits for this, so nothing here may wait for the queue: an unsaved edit goes along with the records.
+   */
+  private replaceEndedPage(): void {
     this.returnedAt = Number.NEGATIVE_INFINITY;
-    const result = await this.retry(true);
-    if (!result.ok) this.showFailure(result.message);
+    this.restartEngine(true);
   }
 
   private async loadRecordsOnce(): Promise<DocumentRecord[]> {
