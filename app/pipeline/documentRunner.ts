@@ -59,6 +59,7 @@ async function perform<Action extends EngineAction>(
   action: Action,
   payload: EnginePayload<Action>,
   options: DocumentOptions<Action> | undefined,
+  before: SaveState,
 ): Promise<EngineOperationResult<Action>> {
   const unsaved = runtime.unsavedReply;
   if (unsaved) {
@@ -69,7 +70,7 @@ async function perform<Action extends EngineAction>(
 
   const reply = await request(runtime, action, payload, options);
   if (!reply.ok) {
-    showProgress(runtime, false, runtime.writer.saveError ? "error" : "saved");
+    showProgress(runtime, false, runtime.writer.saveError ? "error" : before);
     return failure(reply.message || "操作未完成，当前内容已保留。");
   }
   if (action !== "restore") ensureNothingLost(runtime, reply.records);
@@ -130,7 +131,8 @@ export function runDocumentOperation<Action extends EngineAction>(
 
       runtime.lastEditKind = TEXT_EDITS.includes(action) ? "text" : "structural";
       showProgress(runtime, true, "saving");
-      return await perform(runtime, action, decision?.payload ?? payload, options);
+      const { saveState } = latestModel;
+      return await perform(runtime, action, decision?.payload ?? payload, options, saveState);
     } catch (error) {
       const message = messageOf(error);
       // A page that is only slow has answered something since the first time-out.

@@ -338,6 +338,16 @@ describe("after a time-out", () => {
     expect(device.model).toMatchObject({ libraryPhase: "error", saveState: "error" });
   });
 
+  test("a refusal does not pass an edit off as saved that came too late", async () => {
+    const { device, gate, after } = await stalledDevice();
+    expect(await after(15_000, device.actions.renameDocument("年度计划"))).toEqual(TIMED_OUT);
+    gate.open();
+    expect(await device.actions.moveNodeUp(device.document.rootId)).toMatchObject({ ok: false });
+    expect(device.model.saveState).toBe("error");
+    await succeeds(device.actions.retry());
+    expect(device.model).toMatchObject({ saveState: "saved", document: { title: "年度计划" } });
+  });
+
   test("a slow engine is kept, and its late import is saved with its images", async () => {
     const { device, gate, after } = await stalledDevice();
     const file = Buffer.from(XMIND_JSON).toString("base64");
