@@ -61,6 +61,7 @@ export function runBackgroundEngineOperation<Action extends EngineAction>(
   }: BackgroundOptions<Action> = {},
 ): Promise<EngineOperationResult<Action>> {
   const task = async (): Promise<EngineOperationResult<Action>> => {
+    await runtime.engineReplaced;
     if (!isAvailable(runtime)) return failure("本地引擎忙碌中，稍后自动继续同步。");
     await commitMissedChange(runtime);
     const decision = beforeRequest?.();

@@ -179,7 +179,7 @@ test("a failure on the device does not pause the map", async () => {
   phone.store.failWhen = ({ keys }) =>
     keys.includes(phone.modules.storage.CLOUD_SYNC_MARKS_STORAGE_KEY);
   expect(await runPass(phone)).toEqual({ status: "transient-error", message: "存储不可用" });
-  phone.page.crash();
+  phone.bridge.failEngine();
   expect(await phone.actions.syncDocumentToCloud(id)).toMatchObject({ ok: false });
   expect(phone.model.pausedLocalOnlyIds).toEqual([]);
 });

@@ -62,6 +62,15 @@ test("images that are missing or could not be listed are owned up to", async () 
   expect((await backUp(device)).message).toContain("另有 1 个未缓存到本地的图片素材未包含");
 });
 
+test("a backup that begins while the engine is being replaced is complete", async () => {
+  const { device } = await furnishedDevice();
+  const { setForeground } = device.modules.foreground;
+  setForeground(false);
+  device.page.crash();
+  setForeground(true);
+  expect((await backUp(device)).message).toContain("已导出完整本机备份");
+});
+
 test("a library that will not load is rescued from the store, unless that is unreadable", async () => {
   const { device, id } = await furnishedDevice();
   device.stop();
