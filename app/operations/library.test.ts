@@ -137,6 +137,13 @@ test("what the device cannot store is reported as failed, and has not happened",
     expect(await operation()).toEqual({ ok: false, message: "未能保存到本机：存储不可用" });
     expect(organised()).toEqual(before);
   }
+
+  // Unlike those, it stays on screen as an unsaved change.
+  expect(await actions.purgeTrashDocument(trashed)).toMatchObject({ ok: false });
+  device.store.failWhen = undefined;
+  await succeeds(actions.retry());
+  await device.settle();
+  expect(device.model.localTrash).toEqual({});
 });
 
 test("a shelf that could not be read at the start comes back with the next change", async () => {

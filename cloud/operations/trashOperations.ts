@@ -233,18 +233,27 @@ async function purgeTrashDocument(core: Core, id: string): Outcome {
   await requireSyncBookkeeping(core);
   const account = core.sync.accountSession;
   const staysInCloud = account !== null && (await purgeFromCloud(core, account, id));
+  const forget = async () => {
+    await forgetDocument(core, account, id, staysInCloud);
+    publishCloudState(core);
+  };
   // Before the first commit nobody knows whether there is a record; the runner then refuses.
   if (!core.currentRecords || recordOf(core, id)) {
     const deleted = await core.runDocumentOperation(
       "deleteRecord",
       { id },
-      { skipAutoSyncTrigger: true },
+      {
+        skipAutoSyncTrigger: true,
+        onSavedLate() {
+          void forget();
+          return undefined;
+        },
+      },
     );
     if (!deleted.ok) return deleted;
   }
-  await forgetDocument(core, account, id, staysInCloud);
+  await forget();
   await refreshCloudOverview(core, account);
-  publishCloudState(core);
   void core.collectOrphanImageCache({ manual: false });
   return { ok: true, message: "已彻底清除" };
 }
