@@ -72,6 +72,8 @@ const QuoteSchema = v.object({
   field: orAbsent(v.picklist(["title", "body", "privateNote"])),
   text: Text,
   withheld: orAbsent(v.literal(true)),
+  /** More topics whose words the author's wording repeats. It is withheld with any of them. */
+  echoedNodeIds: orAbsent(v.array(NonEmptyText)),
 });
 
 const SceneSchema = v.object({

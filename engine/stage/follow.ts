@@ -1,7 +1,7 @@
 import { ownValue } from "@velmora/format";
 import { titleInOneLine } from "@velmora/markdown";
 import { followsText, sourceTextOf, topicOf } from "./blocks";
-import type { Draft, DraftBlock, DraftScene } from "./draft";
+import type { Draft, DraftBlock, DraftScene, NoteQuote } from "./draft";
 import { excerptOf } from "./excerpt";
 import { followNotes } from "./notes";
 import { withBlocks } from "./scenes";
@@ -83,11 +83,16 @@ function followMoves(scene: DraftScene, currentId: CurrentId): DraftScene {
     nodeId: currentId(block.nodeId),
     originNodeId: currentId(block.originNodeId),
   });
+  const followQuoted = (quote: NoteQuote) => ({
+    ...quote,
+    nodeId: currentId(quote.nodeId),
+    echoedNodeIds: quote.echoedNodeIds?.map(currentId),
+  });
   return {
     ...scene,
     blocks: scene.blocks.map(followBinding),
     withheldBlocks: scene.withheldBlocks.map(followBinding),
-    quotes: scene.quotes.map((quote) => ({ ...quote, nodeId: currentId(quote.nodeId) })),
+    quotes: scene.quotes.map(followQuoted),
     focusNodeId: currentId(scene.focusNodeId),
     chapterNodeId: currentId(scene.chapterNodeId),
   };

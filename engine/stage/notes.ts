@@ -49,11 +49,34 @@ export function quoteBlock(scene: DraftScene, block: DraftBlock, source: StageSo
 
 type Followed = [notes: string, ...quotes: NoteQuote[]];
 
+const isPrivate = ({ nodeId, echoedNodeIds = [] }: NoteQuote, { privateIds }: StageSource) =>
+  [nodeId, ...echoedNodeIds].some((id) => privateIds.has(id));
+
+/** Finds the author's lines that were made of the quoted passage. */
+function echoTestOf({ text }: NoteQuote, notes: string) {
+  return echoTest(text, { reworded: replacePassage(notes, text, "") === undefined });
+}
+
+/** Lines that repeat the words of other topics too wait for those as well. */
+function withholdLines(lines: string[], quote: NoteQuote, others: NoteQuote[], notes: string) {
+  const tests = others.map((other) => ({ id: other.nodeId, isEcho: echoTestOf(other, notes) }));
+  const waiting = new Map<string, NoteQuote>();
+  for (const line of lines) {
+    const echoed = tests.flatMap(({ id, isEcho }) => (isEcho(line) ? id : []));
+    const echoedNodeIds = [...new Set([...(quote.echoedNodeIds ?? []), ...echoed])];
+    const key = echoedNodeIds.join();
+    const earlier = waiting.get(key);
+    const text = earlier ? `${earlier.text}\n${line}` : line;
+    waiting.set(key, { nodeId: quote.nodeId, text, withheld: true, echoedNodeIds });
+  }
+  return [...waiting.values()];
+}
+
 /** Lines that the author has made of the passage leave with it, and wait as the author's wording. */
 function withholdQuote(notes: string, quote: NoteQuote, others: NoteQuote[]): Followed {
-  const { nodeId, field, text } = quote;
+  const { field, text } = quote;
   const without = replacePassage(notes, text, "");
-  const isEcho = echoTest(text, { reworded: without === undefined });
+  const isEcho = echoTestOf(quote, notes);
   const foreign = new Set(others.flatMap((other) => other.text.split("\n")));
   const lines = (without ?? notes).split("\n");
   const echoes = lines.filter((line) => !foreign.has(line) && isEcho(line));
@@ -62,12 +85,12 @@ function withholdQuote(notes: string, quote: NoteQuote, others: NoteQuote[]): Fo
   if (without !== undefined) quotes.push({ ...quote, text: field ? "" : text, withheld: true });
   if (echoes.length === 0) return [without ?? notes, ...quotes];
   const rest = lines.filter((line) => !echoes.includes(line)).join("\n");
-  return [rest.trim(), ...quotes, { nodeId, text: echoes.join("\n"), withheld: true }];
+  return [rest.trim(), ...quotes, ...withholdLines(echoes, quote, others, notes)];
 }
 
 function followQuote(notes: string, quote: NoteQuote, source: StageSource): Followed {
   const topic = source.topics.get(quote.nodeId);
-  if (!topic) return [notes, quote];
+  if (!topic || isPrivate(quote, source)) return [notes, quote];
   const text = quote.field ? PASSAGES[quote.field](topic) : quote.text;
   const current = { ...quote, text, withheld: undefined };
   if (quote.withheld || !quote.text) return [joinNotes(notes, text), current];
@@ -79,10 +102,10 @@ export function followNotes(scene: DraftScene, source: StageSource): DraftScene 
   let speakerNotes = scene.speakerNotes;
   const quotes = scene.quotes.flatMap((quote, index) => {
     // The passages that stay, and those whose turn to leave is yet to come.
-    const stands = ({ nodeId, withheld }: NoteQuote, at: number) =>
-      !withheld && (at > index || !source.privateIds.has(nodeId));
+    const stands = (other: NoteQuote, at: number) =>
+      !other.withheld && (at > index || !isPrivate(other, source));
     const [notes, ...followed] =
-      source.privateIds.has(quote.nodeId) && !quote.withheld
+      isPrivate(quote, source) && !quote.withheld
         ? withholdQuote(speakerNotes, quote, scene.quotes.filter(stands))
         : followQuote(speakerNotes, quote, source);
     speakerNotes = notes;

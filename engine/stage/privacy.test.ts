@@ -140,3 +140,27 @@ test.each<[string, (notes: string) => string, string]>([
     expect(talk.scene("收购").speakerNotes).toContain(typed);
   }
 });
+
+test("a line that repeats the words of two topics is out only while both are public", async () => {
+  const talk = await stageOf(await engineWith("计划", "收购\n  报价\n  进度"));
+  const cues = { 报价: "请在周五之前答复甲方", 进度: "请在周五之前答复乙方" };
+  const mark = async (title: keyof typeof cues, visibility: "public" | "private") => {
+    await talk.mark(title, visibility, cues[title]);
+    await talk.reopen();
+  };
+  await mark("报价", "public");
+  await mark("进度", "public");
+  const notes = talk.scene("收购").speakerNotes.replace("答复乙方", "答复乙方的律师");
+  await talk.apply({ type: "scene.setNotes", ...talk.at("收购"), notes });
+
+  for (const [title, visibility] of [
+    ["报价", "private"],
+    ["进度", "private"],
+    ["报价", "public"],
+  ] as const) {
+    await mark(title, visibility);
+    expect(talk.scene("收购").speakerNotes).not.toContain("律师");
+  }
+  await mark("进度", "public");
+  expect(talk.scene("收购").speakerNotes).toContain("答复乙方的律师");
+});
