@@ -47,6 +47,9 @@ function survivorsOf(parts: Part[], other: Draft, otherParts: Part[]): Part[] {
   );
 }
 
+/** What its author would miss, were only the other of two parts kept. */
+const wordsOf = ({ route, scenes }: Part) => [route.name, contentOf(scenes)].join();
+
 /** Both versions may have grown out of one, and then share ids. */
 function withFreeIds(parts: Part[], beside: Part[]): Part[] {
   const blocksOf = (scene: DraftScene) => [...scene.blocks, ...scene.withheldBlocks];
@@ -127,10 +130,7 @@ export function joinDrafts(mine: Draft, theirs: Draft): Joined {
 
   const added = survivorsOf(otherParts, mine, ownParts).filter(
     (part) =>
-      !kept.some(
-        (own) =>
-          isSameEdit(own.edit, part.edit) || contentOf(own.scenes) === contentOf(part.scenes),
-      ),
+      !kept.some((own) => isSameEdit(own.edit, part.edit) || wordsOf(own) === wordsOf(part)),
   );
   const parts = [...kept, ...withFreeNames(withFreeIds(added, kept), kept)];
   const hasNews = added.length > 0;

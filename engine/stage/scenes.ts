@@ -25,7 +25,8 @@ export function createScene(blocks: DraftBlock[], fields: Partial<DraftScene> = 
 /** What scenes show and say, whatever ids they and their blocks were given. */
 export function contentOf(scenes: readonly DraftScene[]): string {
   return JSON.stringify(
-    scenes.map(({ layout, speakerNotes, blocks }) => [
+    scenes.map(({ chapter, layout, speakerNotes, blocks }) => [
+      chapter,
       layout,
       speakerNotes,
       blocks.map(({ nodeId, text, assetId }) => [nodeId, text, assetId]),
