@@ -4,7 +4,7 @@ import { isWritten } from "./authorship";
 import { buildDraft } from "./build/talk";
 import { type Draft, readDraft } from "./draft";
 import { reviveGists } from "./earlierGists";
-import type { Edit } from "./edits";
+import type { EditName } from "./edits";
 import { followMap } from "./follow";
 import { record, redo, type StageHistory, startHistory, undo } from "./history";
 import { reject } from "./reject";
@@ -101,7 +101,7 @@ export class StageSession {
     };
   }
 
-  private nextEdit(): Edit {
+  private nextEdit(): EditName {
     return { by: this.name, number: ++this.editCount };
   }
 

@@ -1,13 +1,13 @@
 import { isRecord, ownValue } from "@velmora/format";
 import type { Draft, DraftRoute } from "./draft";
-import type { Edit, Edits } from "./edits";
+import type { Edit, EditName, Edits } from "./edits";
 import { sceneIdsOf } from "./routes";
 
 export const editOf = ({ edits }: Draft, { id }: DraftRoute) => ownValue(edits.routes, id);
 
 export const isWritten = ({ edits }: Draft) => Object.keys(edits.routes).length > 0;
 
-export function knows({ edits }: Draft, { by, number }: Edit): boolean {
+export function knows({ edits }: Draft, { by, number }: EditName): boolean {
   return (ownValue(edits.known, by) ?? -1) >= number;
 }
 
@@ -25,7 +25,7 @@ function isSame(a: unknown, b: unknown): boolean {
 }
 
 /** Notes an edit on the routes that it changed. The look of a talk is not its content. */
-export function noteEdit(before: Draft, after: Draft, edit: Edit): Edits {
+export function noteEdit(before: Draft, after: Draft, edit: EditName): Edits {
   const scenesOf = ({ scenes }: Draft) => new Map(scenes.map((scene) => [scene.id, scene]));
   const earlier = scenesOf(before);
   const later = scenesOf(after);
@@ -38,7 +38,7 @@ export function noteEdit(before: Draft, after: Draft, edit: Edit): Edits {
     return before.edits;
   const routes = after.routes.map((route): [string, Edit] => [
     route.id,
-    (untouched.has(route) && editOf(before, route)) || edit,
+    (untouched.has(route) && editOf(before, route)) || { ...edit, routeId: route.id },
   ]);
   return {
     known: { ...before.edits.known, [edit.by]: edit.number },

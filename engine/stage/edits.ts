@@ -8,6 +8,8 @@ const Count = v.pipe(v.number(), v.integer(), v.minValue(0));
 const EditSchema = v.object({
   by: NonEmptyText,
   number: Count,
+  /** The id that the route had then. One edit can change several. */
+  routeId: NonEmptyText,
   /** Written without sight of another route in this draft. */
   apart: orAbsent(v.literal(true)),
 });
@@ -20,6 +22,8 @@ export const EditsSchema = v.object({
 });
 
 export type Edit = v.InferOutput<typeof EditSchema>;
+/** An edit of a whole talk. */
+export type EditName = Pick<Edit, "by" | "number">;
 export type Edits = v.InferOutput<typeof EditsSchema>;
 
 export const NO_EDITS: Edits = { known: {}, routes: {} };
@@ -32,9 +36,9 @@ export function earlierEdits(draft: {
 }): Edits {
   const number = Date.parse(draft.updatedAt);
   if (!(number > Date.parse(NEVER_EDITED))) return NO_EDITS;
-  const edit = { by: draft.id, number };
+  const by = draft.id;
   return {
-    known: { [edit.by]: number },
-    routes: Object.fromEntries(draft.routes.map(({ id }) => [id, edit])),
+    known: { [by]: number },
+    routes: Object.fromEntries(draft.routes.map(({ id }) => [id, { by, number, routeId: id }])),
   };
 }

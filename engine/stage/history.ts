@@ -1,6 +1,6 @@
 import { noteEdit } from "./authorship";
 import type { Draft } from "./draft";
-import type { Edit } from "./edits";
+import type { EditName } from "./edits";
 
 const MAX_UNDO_STEPS = 500;
 
@@ -20,7 +20,7 @@ export function startHistory(documentId: string, present: Draft): StageHistory {
  * The cloud refuses an older draft, so the time rises even when the clock does not. Until somebody
  * has written in it, a talk stays older than any that was written.
  */
-function succeeding({ present }: StageHistory, draft: Draft, edit?: Edit): Draft {
+function succeeding({ present }: StageHistory, draft: Draft, edit?: EditName): Draft {
   const edits = edit ? noteEdit(present, draft, edit) : { ...present.edits, routes: {} };
   const now = Object.keys(edits.known).length > 0 ? Date.now() : 0;
   const time = Math.max(now, (Date.parse(present.updatedAt) || 0) + 1);
@@ -28,12 +28,12 @@ function succeeding({ present }: StageHistory, draft: Draft, edit?: Edit): Draft
 }
 
 /** Without an `edit`, the draft was built from the map. */
-export function record(history: StageHistory, draft: Draft, edit?: Edit): StageHistory {
+export function record(history: StageHistory, draft: Draft, edit?: EditName): StageHistory {
   const past = [...history.past, history.present].slice(-MAX_UNDO_STEPS);
   return { ...history, past, present: succeeding(history, draft, edit), future: [] };
 }
 
-export function undo(history: StageHistory, edit: Edit): StageHistory | undefined {
+export function undo(history: StageHistory, edit: EditName): StageHistory | undefined {
   const { past, present, future } = history;
   const earlier = past.at(-1);
   return (
@@ -46,7 +46,7 @@ export function undo(history: StageHistory, edit: Edit): StageHistory | undefine
   );
 }
 
-export function redo(history: StageHistory, edit: Edit): StageHistory | undefined {
+export function redo(history: StageHistory, edit: EditName): StageHistory | undefined {
   const [later, ...future] = history.future;
   return (
     later && {

@@ -22,7 +22,7 @@ interface Joined {
 }
 
 const isSameEdit = (a?: Edit, b?: Edit) =>
-  a !== undefined && a.by === b?.by && a.number === b.number;
+  a !== undefined && a.by === b?.by && a.number === b.number && a.routeId === b.routeId;
 
 const timeOf = ({ updatedAt }: Draft) => Date.parse(updatedAt) || 0;
 

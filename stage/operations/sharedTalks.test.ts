@@ -1,4 +1,4 @@
-import type { StagePayload } from "@velmora/format";
+import type { StageCommand, StagePayload } from "@velmora/format";
 import { expect, test } from "vitest";
 import { backUp, restore } from "@/tests/support/backups";
 import { eventually, liveDevice, runPass, sharedMap } from "@/tests/support/cloudDevices";
@@ -73,6 +73,36 @@ test("two talks written apart stand side by side, each author is told once, and 
     for (const device of devices) await runPass(device);
   }
   for (const device of devices) expect((await present(device)).routes).toHaveLength(2);
+});
+
+test("devices that each edit or copy another route end with every route once", async () => {
+  const { phone, tablet } = await sharedMap();
+  const devices = [phone, tablet];
+  const apply = (device: Device, command: StageCommand) =>
+    succeeds(device.actions.applyStageCommand(command));
+  const main = (await present(phone)).routes?.[0]?.id ?? "";
+  await apply(phone, { type: "route.duplicate", routeId: main, name: "短版" });
+  await apply(phone, { type: "route.activate", routeId: main });
+  for (const device of devices) await runPass(device);
+  await present(tablet);
+
+  for (const device of devices) connect(device, false);
+  await apply(phone, { type: "route.duplicate", routeId: main, name: "路演" });
+  for (const [device, index] of [
+    [phone, 0],
+    [tablet, 1],
+  ] as const) {
+    const sceneId = (await present(device)).routes?.[index]?.sceneIds[0] ?? "";
+    await apply(device, { type: "scene.setNotes", sceneId, notes: `第${index}条` });
+  }
+  for (const device of devices) connect(device, true);
+  for (const device of [...devices, phone]) await runPass(device);
+  for (const device of devices)
+    expect(notesIn(await present(device)).sort()).toEqual([
+      ["主线", "第0条"],
+      ["短版", "第1条"],
+      ["路演", ""],
+    ]);
 });
 
 test("a backup's talk that was written apart comes beside the device's own", async () => {
