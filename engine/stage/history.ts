@@ -1,4 +1,4 @@
-import { noteEdit } from "./authorship";
+import { isWritten, noteEdit } from "./authorship";
 import type { Draft } from "./draft";
 import type { EditName } from "./edits";
 
@@ -33,6 +33,12 @@ export function record(history: StageHistory, draft: Draft, edit?: EditName): St
   return { ...history, past, present: succeeding(history, draft, edit), future: [] };
 }
 
+/** A step between two states in which nobody had written leads to a talk that goes on growing with the map. */
+function returning(history: StageHistory, draft: Draft, edit: EditName): Draft {
+  const isEdit = [history.present, draft].some(isWritten);
+  return succeeding(history, draft, isEdit ? edit : undefined);
+}
+
 export function undo(history: StageHistory, edit: EditName): StageHistory | undefined {
   const { past, present, future } = history;
   const earlier = past.at(-1);
@@ -40,7 +46,7 @@ export function undo(history: StageHistory, edit: EditName): StageHistory | unde
     earlier && {
       ...history,
       past: past.slice(0, -1),
-      present: succeeding(history, earlier, edit),
+      present: returning(history, earlier, edit),
       future: [present, ...future],
     }
   );
@@ -52,7 +58,7 @@ export function redo(history: StageHistory, edit: EditName): StageHistory | unde
     later && {
       ...history,
       past: [...history.past, history.present],
-      present: succeeding(history, later, edit),
+      present: returning(history, later, edit),
       future,
     }
   );

@@ -147,6 +147,9 @@ test("branches that are added later join a talk that was only recoloured or rebu
   await present(phone);
   await recolour(phone);
   expect(await titlesAfterAdding("发布")).toContain("发布");
+  await succeeds(phone.actions.stageUndo());
+  await succeeds(phone.actions.stageRedo());
+  expect(await titlesAfterAdding("验收")).toContain("验收");
 
   await noteOnFirstScene(phone, "写好的稿子");
   expect(await titlesAfterAdding("推广")).not.toContain("推广");
