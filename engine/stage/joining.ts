@@ -4,6 +4,7 @@ import { newId } from "../documents/ids";
 import { editOf, knows, knowsAll } from "./authorship";
 import type { Draft, DraftRoute, DraftScene } from "./draft";
 import type { Edit } from "./edits";
+import { wholeNotesOf } from "./notes";
 import { mapSceneLists, sceneIdsOf } from "./routes";
 import { contentOf } from "./scenes";
 
@@ -48,7 +49,10 @@ function survivorsOf(parts: Part[], other: Draft, otherParts: Part[]): Part[] {
 }
 
 /** What its author would miss, were only the other of two parts kept. */
-const wordsOf = ({ route, scenes }: Part) => [route.name, contentOf(scenes)].join();
+function wordsOf({ route, scenes }: Part): string {
+  const withheld = scenes.flatMap(({ withheldBlocks }) => withheldBlocks.map(({ text }) => text));
+  return JSON.stringify([route.name, contentOf(scenes), scenes.map(wholeNotesOf), withheld]);
+}
 
 /** Both versions may have grown out of one, and then share ids. */
 function withFreeIds(parts: Part[], beside: Part[]): Part[] {

@@ -47,6 +47,10 @@ export function quoteBlock(scene: DraftScene, block: DraftBlock, source: StageSo
   return { ...scene, speakerNotes: joinNotes(scene.speakerNotes, text) };
 }
 
+/** The speaker notes, with the lines that wait until their topics are public again. */
+export const wholeNotesOf = ({ speakerNotes, quotes }: DraftScene) =>
+  joinNotes(speakerNotes, ...quotes.flatMap(({ withheld, text }) => (withheld ? text : []))).trim();
+
 type Followed = [notes: string, ...quotes: NoteQuote[]];
 
 const isPrivate = ({ nodeId, echoedNodeIds = [] }: NoteQuote, { privateIds }: StageSource) =>

@@ -164,3 +164,23 @@ test("a line that repeats the words of two topics is out only while both are pub
   await mark("进度", "public");
   expect(talk.scene("收购").speakerNotes).toContain("答复乙方的律师");
 });
+
+test("what two devices wrote about a topic is withheld with it when their talks are joined, and not lost", async () => {
+  const tablet = await copiedTalk();
+  const phone = await elsewhere(tablet);
+  await tablet.apply({ type: "block.setText", ...tablet.at("团队", "分工"), text: "平板的话" });
+  await phone.apply({ type: "block.setText", ...phone.at("团队", "分工"), text: "手机的话" });
+  await phone.mark("分工", "private");
+
+  const { joinedStage } = await phone.engine.ask("joinStages", {
+    documentId: phone.engine.document.id,
+    serialized: phone.stage.serialized,
+    otherSerialized: tablet.stage.serialized,
+  });
+  await phone.reopen(joinedStage?.serialized);
+  expect(JSON.stringify(phone.stage.scenes)).not.toMatch(/手机的话|平板的话/);
+  await phone.mark("分工", "public");
+  await phone.reopen();
+  const shown = JSON.stringify(phone.stage.scenes);
+  for (const words of ["手机的话", "平板的话"]) expect(shown).toContain(words);
+});

@@ -1,6 +1,7 @@
 import { newId } from "../documents/ids";
 import { linkKeyOf } from "./blocks";
 import type { Draft, DraftRoute, DraftScene } from "./draft";
+import { wholeNotesOf } from "./notes";
 
 /** The scenes of a route that is yet to be made. */
 export interface Storyline {
@@ -27,10 +28,10 @@ export const hiddenSlideIdsOf = ({ scenes }: Draft) =>
 
 /** Leaves out the linked copies that have no word and no picture of their own. */
 export function withoutRepeats(scenes: DraftScene[], others: DraftScene[]): DraftScene[] {
-  const contentOf = ({ blocks, withheldBlocks, speakerNotes, chapter }: DraftScene) => ({
-    keys: new Set([...blocks, ...withheldBlocks].map(linkKeyOf)),
-    notes: speakerNotes.trim(),
-    chapter,
+  const contentOf = (scene: DraftScene) => ({
+    keys: new Set([...scene.blocks, ...scene.withheldBlocks].map(linkKeyOf)),
+    notes: wholeNotesOf(scene),
+    chapter: scene.chapter,
   });
   const told = others.map(contentOf);
   return scenes.filter((scene) => {
