@@ -1,11 +1,17 @@
 import type { SourceTopic } from "./source";
 import type { Warnings } from "./warnings";
 
-/** The fields between two "---" at the beginning of a Markdown file. Only simple ones are read. */
-const FRONT_MATTER = /^---\n(?=[\w-]+:)([\s\S]*?)\n---(?:\n|$)/;
-const FIELD = /^([\w-]+):[ \t]*(.*)$/;
+/**
+ * The fields between two "---" at the beginning of a Markdown file. Only simple ones are read. Between
+ * the rules of a text there are sentences too.
+ */
+const FRONT_MATTER =
+  /^---\n(?=[\w-]+:[ \t\n])((?:(?:[^\s:#\]}-][^:\n]*:(?:[ \t].*)?|[ \t#\]}-].*|)\n)+?)---(?:\n|$)/;
+const FIELD = /^([^\s:#\]}-][^:]*):(?:[ \t]+(.*))?$/;
 const PROSE = /^(?:description|summary|excerpt|subtitle)$/i;
 const LABELS = /^(?:tags?|topics|keywords|categor(?:y|ies))$/i;
+/** What only a program needs has a name such as "layout" or "date". */
+const TECHNICAL = /^(?!(?:authors?|source|url|link)$)[a-z][\w-]*$/;
 
 type Fields = ReadonlyMap<string, string[]>;
 
@@ -23,12 +29,13 @@ export function splitFrontMatter(text: string): { fields: Fields; body: string }
   const fields = new Map<string, string[]>();
   let values: string[] = [];
   for (const line of written.split("\n")) {
-    const [, name, value = line.replace(/^[ \t]*(?:-[ \t]+)?/, "")] = FIELD.exec(line) ?? [];
-    if (name) {
-      values = [];
-      fields.set(name.toLowerCase(), values);
+    const [field, name = "", value = ""] = FIELD.exec(line) ?? [];
+    if (field) {
+      const key = /^title$/i.test(name) ? "title" : name;
+      values = fields.get(key) ?? [];
+      fields.set(key, values);
     }
-    values.push(...valuesOf(value));
+    values.push(...valuesOf(field ? value : line.replace(/^[ \t]*(?:-[ \t]+)?/, "")));
   }
   return { fields, body: text.slice(whole.length) };
 }
@@ -38,10 +45,11 @@ export function addFrontMatter(root: SourceTopic, fields: Fields, warnings: Warn
   const notes: string[] = [];
   for (const [name, values] of fields) {
     if (values.length === 0) continue;
-    if (name === "title") notes.push(...(values[0] === root.title ? [] : values));
+    if (name === "title") notes.push(...values.filter((value) => value !== root.title));
     else if (PROSE.test(name)) notes.push(values.join("\n"));
     else if (LABELS.test(name)) notes.push(`标签：${values.join("、")}`);
-    else warnings.add("frontMatter");
+    else if (TECHNICAL.test(name)) warnings.add("frontMatter");
+    else notes.push(`${name}：${values.join("、")}`);
   }
   root.note.unshift(...notes);
 }

@@ -175,14 +175,22 @@ describe("Markdown", () => {
     ],
     ["书\n==\n章\n--\n<!--\n# 注释\n-->\n文", "书(章)", { 章: "<!--\n# 注释\n-->\n文" }],
     [
-      "# 书 [站][a]\n见[站][a]\n\n[a]: https://a.example\n[甲]: 好",
-      "书 站",
-      { "书 站": "见[站][a]\n\n[甲]: 好\n\n[a]: https://a.example" },
+      "# 书 [站][a]\n见[站][a]:\n```\n[a]: https://a.example\n```\n# 后\n见[a]\n\n[a]: https://a.example\n[甲]: 好",
+      "笔记(书 站 后)",
+      {
+        "书 站": "见[站][a]:\n```\n[a]: https://a.example\n```",
+        后: "见[a]\n\n[甲]: 好\n\n[a]: https://a.example",
+      },
     ],
     [
-      '---\ntitle: "书名"\ntags: [甲, 乙]\ndate: 2020\n---\n## 一\n## 二',
+      '---\ntitle: "书名"\ntags: [甲, 乙]\ndate: 2020\n作者: 张三\n---\n## 一\n## 二',
       "书名(一 二)",
-      { 书名: "标签：甲、乙" },
+      { 书名: "标签：甲、乙\n\n作者：张三" },
+    ],
+    [
+      "---\nNote: 明天开会\n请准时参加\n---\n# 书",
+      "书",
+      { 书: "---\nNote: 明天开会\n请准时参加\n---" },
     ],
   ])("text stays under its heading: %j", async (text, outline, notes) => {
     const { engine } = await imported({ text, fileName: "笔记.md" });

@@ -172,7 +172,7 @@ function readOutline(
   for (const [at, line] of lines.entries()) {
     const rank = rankOf(line);
     if (rank === undefined) {
-      if (isDefinition.has(line.text)) continue;
+      if (isDefinition.has(line.text) && line.kind !== "code") continue;
       const before = lines[at - 1];
       const isApart = !before?.text || before.kind === "code" || isDefinition.has(before.text);
       const startsBlock = line.startsBlock || (isApart && line.kind !== "code");

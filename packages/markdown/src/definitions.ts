@@ -5,10 +5,12 @@ import { definition } from "micromark-core-commonmark";
 import type { Extension } from "micromark-util-types";
 
 const BRACKET = "[".charCodeAt(0);
-const LINE = /^[ \t>]*(\[((?:[^[\]\\]|\\.)+)\]:[ \t]*<?([^\s<>]+)>?.*)$/gm;
-const DEFINED = /\]:[ \t]*<?([^\s<>]+)/;
+/** The address may stand on the next line. */
+const LINE = /^[ \t>]*(\[((?:[^[\]\\]|\\.)+)\]:[ \t]*(?:\n[ \t]*)?<?([^\s<>]+)>?.*)$/gm;
+const DEFINED = /\]:\s*<?([^\s<>]+)/;
 const HERE = /\[((?:[^[\]\\]|\\.)+)\]:/y;
-const USE = /\[((?:[^[\]\\]|\\.)+)\](?!:)/g;
+/** At the beginning of a line a name with a colon is no use of it, but a definition, or somebody who speaks. */
+const USE = /(?:^[ \t>]*\[(?:[^[\]\\]|\\.)+\]:)|\[((?:[^[\]\\]|\\.)+)\]/gm;
 /** With a scheme, or a path: "logo.png", "./docs", "#top". */
 const ADDRESS = /^(?:[a-z][a-z\d+.-]*:[^\s:]|#\w|(?=.*[a-z])[\w.~%-]*(?:[/.][\w~%?=&#-]+)+\/?$)/i;
 
@@ -31,25 +33,26 @@ export function findDefinitions(note: string): Definitions {
   return new Map(entries.reverse());
 }
 
-function linesFor(part: string, definitions: Definitions): string {
-  if (definitions.size === 0) return "";
-  return [...namesUsedIn(part)].flatMap((name) => definitions.get(name) ?? []).join("\n");
+function linesFor(part: string, definitions: Definitions): string[] {
+  if (definitions.size === 0) return [];
+  return [...namesUsedIn(part)].flatMap((name) => definitions.get(name) ?? []);
 }
 
 /** What a part of the note needs before it, so that its references find their addresses. */
 export function definitionsBefore(part: string, definitions: Definitions): string {
-  const lines = linesFor(part, definitions);
-  return lines && `${lines}\n\n`;
+  return linesFor(part, definitions)
+    .map((line) => `${line}\n\n`)
+    .join("");
 }
 
 /** The part as a text of its own, with the definitions that it uses. */
 export function withDefinitions(part: string, definitions: Definitions): string {
-  const lines = linesFor(part, definitions);
-  return lines ? `${part.trimEnd()}\n\n${lines}` : part;
+  const lines = linesFor(part, definitions).filter((line) => !part.includes(line));
+  return lines.length > 0 ? `${part.trimEnd()}\n\n${lines.join("\n")}` : part;
 }
 
 /** Its text may hold an image that already has its address. */
-const REFERENCE = /(?<!\])\[((?:[^[\]]|!\[[^[\]]*\]\([^()]*\))+)\](?:\[([^[\]]*)\])?(?![(:])/g;
+const REFERENCE = /(?<!\])\[((?:[^[\]]|!\[[^[\]]*\]\([^()]*\))+)\](?:\[([^[\]]*)\])?(?!\()/g;
 
 /** A title has no room for definitions, so its references become links of their own. */
 export function resolveReferences(title: string, definitions: Definitions): string {

@@ -153,7 +153,7 @@ describe("notes", () => {
     ["[张三]: 几点？\n[李四]: 三点", "[张三]: 几点？⏎[李四]: 三点"],
     ["正文[^1]\n\n[^1]: 参见第三章", "正文[^1]\n[^1]: 参见第三章"],
     ["[1]: https://a.example", "[1]: link(https://a.example)"],
-    ["见[甲]\n\n[甲]: https://a.example", "见link(甲)"],
+    ["见[甲]:\n\n[甲]:\n  https://a.example", "见link(甲):"],
     ["![图][a]\n\n[a]: <data:image/png;base64,AA>", "image(data:image/png;base64,AA)"],
   ])("a line such as %j vanishes only where its address is used", (note, shown) => {
     const paragraphs = parseMarkdownBlocks(note).flatMap((block) =>
