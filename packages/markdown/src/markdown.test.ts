@@ -164,7 +164,7 @@ describe("notes", () => {
 
   test("a long note reads as its parts do", () => {
     const part = (index: number) =>
-      `第 ${index} 段 **重点**，见[官网][1]。\n\n- 甲\n- 乙\n\n  续\n\n> 引\n\n\`\`\`\n码\n\n码\n\`\`\`\n\n$$a\n+b$$\n\n`;
+      `第 ${index} 段 **重点**，见[官网][1]。\n\n- 甲\n- 乙\n\n  续\n\n> 引\n\n- 末\n\`\`\`\n码\n\n码\n\`\`\`\n\n$$a\n+b$$\n\n`;
     const definition = "[1]: https://a.example";
     const numbers = Array.from({ length: 100 }, (_, index) => index);
     const lineOf = (index: number) => (part(0).split("\n").length - 1) * index;

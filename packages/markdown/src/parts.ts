@@ -62,8 +62,8 @@ export function splitNote(text: string): Part[] {
     } else {
       const isItem = ITEM.test(line);
       const isFlush = /^\S/.test(line) && !isItem;
-      const isApart =
-        !before.trim() || RULE.test(before) || HEADING.test(before) || HEADING.test(line);
+      const startsBlock = HEADING.test(line) || FENCE.test(line);
+      const isApart = startsBlock || !before.trim() || RULE.test(before) || HEADING.test(before);
       inList = isItem || (inList && !(isFlush && isApart));
       const isProse = !inList && PROSE.test(before) && PROSE.test(line);
       if (isFlush && isApart && at - start >= LEAST) cut(at);
