@@ -1,6 +1,7 @@
 // Tells what each line of a Markdown text or of a pasted outline is. That goes by lines and their
 // indentation: pasted outlines are indented with tabs or any number of spaces, which a strict parser
 // would take for code.
+import { isWrapped } from "./markdownProse";
 
 const HEADING = /^ {0,3}(#{1,6})(?:[ \t]+(.*))?$/s;
 const ITEM = /^(?:[-*+•]|(\d{1,9})[.)])(?:[ \t]+(.*))?$/s;
@@ -67,6 +68,9 @@ function readLine(written: string): Line {
   return { ...line, kind: "item", title, number: number ? Number(number) : undefined };
 }
 
+/** Above this, a number in the midst of a text begins no list. People do copy questions 3 and 7 alone. */
+const LEAST_YEAR = 100;
+
 /** A wrapped line may begin with a year, as in "…pages 785–794,⏎2016." */
 function isWrappedNumber(line: Line, before: Line | undefined, lastNumber: number | undefined) {
   if (line.kind !== "item" || !before?.text || !["text", "item"].includes(before.kind))
@@ -74,7 +78,7 @@ function isWrappedNumber(line: Line, before: Line | undefined, lastNumber: numbe
   const isNested = before.kind === "text" || line.indent > before.indent;
   if (line.number === undefined) return !line.title && before.kind === "text";
   if (line.number === 1 || line.number === (lastNumber ?? Number.NaN) + 1) return false;
-  return isNested || !line.title;
+  return !line.title || (isNested && (line.number >= LEAST_YEAR || isWrapped(before, line)));
 }
 
 function isUnderlined(line: Line, last: Line | undefined, beforeLast: Line | undefined): boolean {

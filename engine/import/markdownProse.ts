@@ -5,7 +5,13 @@ import type { Line } from "./markdownLines";
 const CODE_INDENT = 4;
 /** Sources are wrapped at 70 to 100 columns. A shorter line ends on purpose, a longer is not wrapped. */
 const WRAPPED = { least: 66, most: 110 };
+/** An address or a link that has a line to itself was put there. */
+const ADDRESS = /^(?:<?\w+:\/\/\S+|!?\[.*\]\(\S+\))$/;
 const WIDE = /[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe6f\uff00-\uff60]/;
+
+/** Chinese paragraphs are often indented as far as code is. */
+const isIndentedProse = ({ kind, text }: Line) =>
+  !text || (kind === "text" && /^[^!-/:-~].*[，。；：！？]/.test(text));
 
 /** Marks the lines that are indented like code, in no list, unless they are a list themselves. */
 export function markIndentedCode(lines: Line[]): void {
@@ -16,8 +22,9 @@ export function markIndentedCode(lines: Line[]): void {
     const isList = block.every(
       ({ kind, text, indent }) => !text || kind === "item" || indent > margin,
     );
-    if (!isList) for (const line of block) line.kind = "code";
-    else if (block.length > 0) inList = true;
+    if (block.every(isIndentedProse)) for (const line of block) line.indent = 0;
+    else if (!isList) for (const line of block) line.kind = "code";
+    else inList = true;
     block = [];
   };
 
@@ -41,7 +48,8 @@ const columnsOf = (text: string) =>
   [...text].reduce((sum, character) => sum + (WIDE.test(character) ? 2 : 1), 0);
 
 /** Whether the next word would not have fitted on the line before. */
-function isWrapped(before: Line, { text }: Line): boolean {
+export function isWrapped(before: Line, { text }: Line): boolean {
+  if (/[。！？；：]$/.test(before.text) || ADDRESS.test(text)) return false;
   const columns = before.indent + columnsOf(before.text);
   const word = WIDE.test(text.charAt(0)) ? text.charAt(0) : (/^\S+/.exec(text)?.[0] ?? "");
   return columns <= WRAPPED.most && columns + 1 + columnsOf(word) > WRAPPED.least;

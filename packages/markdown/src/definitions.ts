@@ -12,7 +12,7 @@ const HERE = /\[((?:[^[\]\\]|\\.)+)\]:/y;
 /** At the beginning of a line a name with a colon is no use of it, but a definition, or somebody who speaks. */
 const USE = /(?:^[ \t>]*\[(?:[^[\]\\]|\\.)+\]:)|\[((?:[^[\]\\]|\\.)+)\]/gm;
 /** With a scheme, or a path: "logo.png", "./docs", "#top". */
-const ADDRESS = /^(?:[a-z][a-z\d+.-]*:[^\s:]|#\w|(?=.*[a-z])[\w.~%-]*(?:[/.][\w~%?=&#-]+)+\/?$)/i;
+const ADDRESS = /^(?:[a-z][a-z\d+.-]*:[^\s:]|#\w|(?=.*[a-z])[\w~%-]*(?:[/.]+[\w~%?=&#-]+)+\/?$)/i;
 
 /** The lines that define a name, by that name. */
 export type Definitions = ReadonlyMap<string, string>;
