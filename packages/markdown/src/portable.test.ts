@@ -27,6 +27,7 @@ test.each([
   ["**重点** List<T> 2*3*4", "**重点** List\\<T> 2\\*3\\*4"],
   ["1. 背景", "1\\. 背景"],
   ["[x] 买菜", "\\[x] 买菜"],
+  ["[张三]: 好", "\\[张三]: 好"],
   ["甲\n- 乙", "甲<br>- 乙"],
   ["`a<b>` 与 $x<y$", "`a<b>` 与 $x<y$"],
 ])("the item %j is written %j, and comes back", (title, written) => {
@@ -59,9 +60,10 @@ test("any plain title reads the same elsewhere, and comes back", () => {
   }
 });
 
-test("a note keeps its tags elsewhere, and comes back", () => {
-  const note = "调用 <init> 与 `<b>`\n换行<br>见 <https://a.example>\n\n```\n<p>\n```";
+test("a note keeps its tags and speakers elsewhere, and comes back", () => {
+  const note =
+    "[张三]: 好\n[李四]: 见[官网][a]\n\n调用 <init> 与 `<b>`\n换行<br>见 <https://a.example>\n\n```\n<p>\n```\n\n> 引\n> [TODO]: 交\n\n[a]: https://a.example";
   const written = writePortableNote(note);
-  expect(written).toBe(note.replace("<init>", "\\<init>"));
+  expect(written).toBe(note.replace(/<init>|\[(?:张三|李四|TODO)/g, "\\$&"));
   expect(readPortableNote(written)).toBe(note);
 });

@@ -10,9 +10,12 @@ import { literalTitle, SIGNS, stripInlineMarkdownText } from "./titles";
 /** "<br>" is a line end to all. */
 const TAG = /(?<!\\)<(?=[A-Za-z/!?])(?!br ?\/?>)/gi;
 const ESCAPED_TAG = /\\<(?=[A-Za-z/!?])(?!br ?\/?>)/gi;
+/** Others hide "[张三]: 好" as the address of a link. */
+const SPEAKER = /(?<=^[ \t>]*)\[(?=[^[\]]+\]:)/gm;
+const ESCAPED_SPEAKER = /(?<=^[ \t>]*)\\\[(?=[^[\]]+\]:)/gm;
 /** A line without any of these means the same to every program. */
 const SUSPICIOUS = /[\\`*_~$[<&]|^(?:[-+=>#|]|\d+[.)])/;
-const BLOCK_START = /^(?:[-+](?=\s|$)|[>=]|-{2,}$|#{1,6}(?=\s|$)|\[(?=[ xX]\]\s))/;
+const BLOCK_START = /^(?:[-+](?=\s|$)|[>=]|-{2,}$|#{1,6}(?=\s|$)|\[(?=[ xX]\]\s|[^[\]]+\]:))/;
 
 const hasMarks = (title: string) =>
   parseMarkdownInline(title).some(({ type }) => type !== "text" && type !== "break");
@@ -101,13 +104,15 @@ export function writePortableTitle(title: string, lead: Lead): string {
 }
 
 export function writePortableNote(note: string): string {
-  return note.includes("<")
-    ? mapText(readNote(note), note, (text) => text.replace(TAG, "\\<"))
+  return /<|\]:/.test(note)
+    ? mapText(readNote(note), note, (text) => text.replace(TAG, "\\<").replace(SPEAKER, "\\["))
     : note;
 }
 
 export function readPortableNote(note: string): string {
-  return note.includes("\\<")
-    ? mapText(readNote(note), note, (text) => text.replace(ESCAPED_TAG, "<"))
+  return /\\[<[]/.test(note)
+    ? mapText(readNote(note), note, (text) =>
+        text.replace(ESCAPED_TAG, "<").replace(ESCAPED_SPEAKER, "["),
+      )
     : note;
 }
