@@ -12,7 +12,7 @@ import type { Warnings } from "./warnings";
 
 /** What is read below, what only a program needs, and feeds' details. All else is a column of text. */
 const NO_COLUMNS =
-  /^(?:text|title|note|description|(?:html|xml)?url|complete|type|version|language|created|modified|is[a-z]+|expanded|expansionstate|collapsed|checkbox|color|colorlabel|heading|icon|id|guid|uid|_.*)$/i;
+  /^(?:text|title|note|description|(?:html|xml)?url|complete|type|version|language|created|modified|is(?!bn)[a-z]+|expanded|expansionstate|collapsed|checkbox|color|colorlabel|heading|icon|id|guid|uid|_.*)$/i;
 
 function readOutline(outline: XmlElement, warnings: Warnings): SourceTopic {
   const { attributes } = outline;

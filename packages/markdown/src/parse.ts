@@ -193,7 +193,7 @@ function readInlines(source: string): MarkdownInline[] {
 }
 
 /** The parser's time can grow with the square of a text. What is longer is no title, but an article. */
-const LONGEST_MARKED_TITLE = 4000;
+export const LONGEST_MARKED_TITLE = 4000;
 
 /** The one reading of a title, for whatever draws or exports it. */
 export function parseMarkdownInline(text: string): MarkdownInline[] {

@@ -60,6 +60,11 @@ test("any plain title reads the same elsewhere, and comes back", () => {
   }
 });
 
+test("an absurdly long title is written at once, and comes back", () => {
+  const title = `${"**a ".repeat(5000)}<b>${" c**".repeat(5000)}`;
+  expect(readPortableTitle(writePortableTitle(title, "- "))).toBe(title);
+});
+
 test("a note keeps its tags and speakers elsewhere, and comes back", () => {
   const note =
     "[张三]: 好\n[李四]: 见[官网][a]\n\n调用 <init> 与 `<b>`\n换行<br>见 <https://a.example>\n\n```\n<p>\n```\n\n> 引\n> [TODO]: 交\n\n[a]: https://a.example";

@@ -4,7 +4,7 @@ import type { Nodes, Root } from "mdast";
 import { fromMarkdown } from "mdast-util-from-markdown";
 import { decodeString } from "micromark-util-decode-string";
 import { readNote, readTitle } from "./dialect";
-import { parseMarkdownInline, usesBackslashes } from "./parse";
+import { LONGEST_MARKED_TITLE, parseMarkdownInline, usesBackslashes } from "./parse";
 import { literalTitle, SIGNS, stripInlineMarkdownText } from "./titles";
 
 /** "<br>" is a line end to all. */
@@ -57,6 +57,7 @@ function writeLine(line: string, lead: Lead): string {
     escapeStart(escaped, lead).replace(/\\?<(?=br ?\/?>)/gi, "&lt;");
   const written = write(line.replace(/&(?=#?\w+;)|<(?=[A-Za-z/!?])/g, "\\$&"));
   const isUnderstood =
+    line.length <= LONGEST_MARKED_TITLE &&
     readElsewhere(lead + written) === line &&
     stripInlineMarkdownText(readPortableTitle(written)) === line;
   return isUnderstood ? written : write(line.replace(SIGNS, "\\$&"));
