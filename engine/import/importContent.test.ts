@@ -181,6 +181,7 @@ describe("Markdown", () => {
         全国大学生创新创业大赛的报名入口: "https://a.example/competition/signup",
       },
     ],
+    ["周一\n------\n\t开会\n\t\t议题\n周二", "笔记(周一 ------(开会(议题)) 周二)", {}],
     ["书\n==\n章\n--\n<!--\n# 注释\n-->\n文", "书(章)", { 章: "<!--\n# 注释\n-->\n文" }],
     [
       "# 书 [站][a]\n见[站][a]:\n```\n[a]: https://a.example\n```\n# 后\n见[a]\n\n[a]: https://a.example\n[甲]: 好",

@@ -81,9 +81,17 @@ function isWrappedNumber(line: Line, before: Line | undefined, lastNumber: numbe
   return !line.title || (isNested && (line.number >= LEAST_YEAR || isWrapped(before, line)));
 }
 
-function isUnderlined(line: Line, last: Line | undefined, beforeLast: Line | undefined): boolean {
+function isUnderlined(
+  line: Line,
+  last: Line | undefined,
+  beforeLast: Line | undefined,
+  next: Line | undefined,
+): boolean {
   if (!UNDERLINE.test(line.text) || last?.kind !== "text" || !last.text || last.startsBlock)
     return false;
+  // In an outline, a line of dashes may divide a topic from those beneath it.
+  const isNextBeneath = next?.kind === "text" && next.text && next.indent > line.indent;
+  if (line.indent !== last.indent || isNextBeneath) return false;
   return !beforeLast?.text || beforeLast.kind === "heading" || beforeLast.kind === "code";
 }
 
@@ -125,7 +133,7 @@ export function readLines(text: string): Line[] {
     open = blockAt(line, at);
     if (open) {
       lines.push({ ...line, kind: "code", startsBlock: true });
-    } else if (last && isUnderlined(line, last, beforeLast)) {
+    } else if (last && isUnderlined(line, last, beforeLast, written[at + 1])) {
       Object.assign(last, { kind: "heading", rank: line.text.startsWith("=") ? 1 : 2 });
     } else if (isWrappedNumber(line, last, numbers.get(line.indent))) {
       lines.push({ ...line, kind: "text", title: line.text });
