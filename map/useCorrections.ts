@@ -1,7 +1,7 @@
 // How the camera makes up for layouts that move the map under it.
 import { type NodePosition, rectCenter } from "@velmora/geometry";
 import { useLayoutEffect, useState } from "react";
-import { type CameraScene, isInView, isOnScreen } from "./cameraScene";
+import { type CameraScene, isInView, isOnScreen, shownPart } from "./cameraScene";
 import type { BatchTiming } from "./canvas/measurementQueue";
 
 function nearestToCenter({ inputs, canvas: { positions }, size }: CameraScene) {
@@ -67,7 +67,7 @@ function keepInView(kept: Kept, before: CameraScene, scene: CameraScene): void {
   kept.held = isOnScreen(from, pose, size) && (kept.held || !isInView(to, pose, size, inputs));
   if (kept.held) holdingStill(from)(scene);
   // In another place a topic may also be larger.
-  if (isInView(from, pose, size, inputs)) viewport.revealRect(to);
+  if (isInView(from, pose, size, inputs)) viewport.revealRect(shownPart(to));
 }
 
 const freeAreaOf = ({ size, inputs }: CameraScene) => [
@@ -93,7 +93,7 @@ function followFreeArea(before: CameraScene, scene: CameraScene): void {
   }
   const [from, to] = [before, scene].map(({ canvas }) => canvas.byId.get(selectedId ?? ""));
   const wasInView = from && isInView(from, viewport.getViewport(), before.size, before.inputs);
-  if (wasInView && to) viewport.revealRect(to, { animated: !turned });
+  if (wasInView && to) viewport.revealRect(shownPart(to), { animated: !turned });
 }
 
 const showSameTopics = ({ inputs: a }: CameraScene, { inputs: b }: CameraScene) =>
@@ -142,7 +142,7 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
       announced = undefined;
       // From the menu, the selected topic can be toggled while it is out of sight.
       const toggled = toggledId && scene.canvas.byId.get(toggledId);
-      if (toggled) viewport?.revealRect(toggled);
+      if (toggled) viewport?.revealRect(shownPart(toggled));
     },
     beforeMeasuredLayout({ first, waited }: BatchTiming) {
       const { initialViewport, editing } = latest().inputs;
