@@ -144,13 +144,15 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
       const toggled = toggledId && scene.canvas.byId.get(toggledId);
       if (toggled) viewport?.revealRect(shownPart(toggled));
     },
-    beforeMeasuredLayout({ first, waited }: BatchTiming) {
+    beforeMeasuredLayout({ first, waited, moved }: BatchTiming) {
       const { initialViewport, editing } = latest().inputs;
       // Topics that grow out of sight would push away what the camera has just come to rest on.
       if (waited) announced = holdingStill(lookedAt(latest()));
       // The first fit went by estimated heights.
       else if (first && !initialViewport && !editing) announced = fitAgain;
       if (waited) kept = { ...kept, held: false };
+      // Some appear, and are measured, only once the camera rests.
+      else if (moved) kept = { id: lookedAt(latest())?.node.id ?? null, held: true };
     },
     /** A topic put beyond the top or the left edge moves the canvas's origin, and all on it. */
     beforeFreePlacement() {
