@@ -28,6 +28,12 @@ function lookedAt(scene: CameraScene) {
   return isSeen ? selected : nearestToCenter(scene);
 }
 
+function isSelectionOnScreen({ inputs, canvas, size }: CameraScene): boolean {
+  const selected = canvas.byId.get(inputs.selectedId ?? "");
+  const pose = inputs.viewportRef.current?.getViewport();
+  return Boolean(selected && pose && size && isOnScreen(selected, pose, size));
+}
+
 type Correction = (scene: CameraScene) => void;
 
 const fitAgain: Correction = ({ inputs }) => inputs.viewportRef.current?.keepFitted();
@@ -118,8 +124,12 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
     if (toggledId !== undefined) {
       // A topic that was held while it folded should not jump when it unfolds.
       kept = { id: toggledId, held: kept.id === toggledId && kept.held };
-    } else if (selectedId !== before.inputs.selectedId || !showSameTopics(before, scene)) {
+    } else if (selectedId !== before.inputs.selectedId) {
       kept = { id: selectedId, held: false };
+    } else if (!showSameTopics(before, scene)) {
+      // Who has left the selection behind goes on reading, whatever others add elsewhere.
+      const readId = isSelectionOnScreen(before) ? selectedId : nearestToCenter(before)?.node.id;
+      kept = { id: readId ?? null, held: readId !== selectedId };
     }
   }
 
