@@ -2,6 +2,7 @@ import {
   type LayoutRect,
   type MapCanvas,
   type NodePosition,
+  rectCenter,
   rectIntersectsCull,
   showsWithin,
   usableArea,
@@ -19,9 +20,21 @@ export interface CameraScene {
   size: ViewSize | null;
 }
 
-/** Whether the whole rectangle shows, clear of the chrome. */
+/** About as much as the longest title takes. */
+const CELL_MIDDLE = 280;
+
+/** What there is to see of a topic. A cell may be larger than the view, with its title in the middle. */
+export function shownPart(position: NodePosition): LayoutRect {
+  if (!position.meta?.tableCell) return position;
+  const { x, y } = rectCenter(position);
+  const width = Math.min(CELL_MIDDLE, position.width);
+  const height = Math.min(CELL_MIDDLE, position.height);
+  return { x: x - width / 2, y: y - height / 2, width, height };
+}
+
+/** Whether all of that shows, clear of the chrome. */
 export function isInView(
-  rect: LayoutRect,
+  position: NodePosition,
   pose: ViewportPose,
   size: ViewSize,
   inputs: DocumentViewInputs,
@@ -32,7 +45,7 @@ export function isInView(
     left: inputs.leftClearance,
     right: inputs.rightClearance,
   };
-  return showsWithin(usableArea(size, insets, VIEW_MARGIN), rect, pose);
+  return showsWithin(usableArea(size, insets, VIEW_MARGIN), shownPart(position), pose);
 }
 
 /** Whether any of it lies within the view, be it under the chrome. */

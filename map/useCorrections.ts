@@ -1,7 +1,7 @@
 // How the camera makes up for layouts that move the map under it.
 import { type NodePosition, rectCenter } from "@velmora/geometry";
 import { useLayoutEffect, useState } from "react";
-import { type CameraScene, isInView, isOnScreen } from "./cameraScene";
+import { type CameraScene, isInView, isOnScreen, shownPart } from "./cameraScene";
 import type { BatchTiming } from "./canvas/measurementQueue";
 
 function nearestToCenter({ inputs, canvas: { positions }, size }: CameraScene) {
@@ -26,6 +26,12 @@ function lookedAt(scene: CameraScene) {
   const pose = inputs.viewportRef.current?.getViewport();
   const isSeen = selected && pose && size && isInView(selected, pose, size, inputs);
   return isSeen ? selected : nearestToCenter(scene);
+}
+
+function isSelectionOnScreen({ inputs, canvas, size }: CameraScene): boolean {
+  const selected = canvas.byId.get(inputs.selectedId ?? "");
+  const pose = inputs.viewportRef.current?.getViewport();
+  return Boolean(selected && pose && size && isOnScreen(selected, pose, size));
 }
 
 type Correction = (scene: CameraScene) => void;
@@ -67,7 +73,7 @@ function keepInView(kept: Kept, before: CameraScene, scene: CameraScene): void {
   kept.held = isOnScreen(from, pose, size) && (kept.held || !isInView(to, pose, size, inputs));
   if (kept.held) holdingStill(from)(scene);
   // In another place a topic may also be larger.
-  if (isInView(from, pose, size, inputs)) viewport.revealRect(to);
+  if (isInView(from, pose, size, inputs)) viewport.revealRect(shownPart(to));
 }
 
 const freeAreaOf = ({ size, inputs }: CameraScene) => [
@@ -93,7 +99,7 @@ function followFreeArea(before: CameraScene, scene: CameraScene): void {
   }
   const [from, to] = [before, scene].map(({ canvas }) => canvas.byId.get(selectedId ?? ""));
   const wasInView = from && isInView(from, viewport.getViewport(), before.size, before.inputs);
-  if (wasInView && to) viewport.revealRect(to, { animated: !turned });
+  if (wasInView && to) viewport.revealRect(shownPart(to), { animated: !turned });
 }
 
 const showSameTopics = ({ inputs: a }: CameraScene, { inputs: b }: CameraScene) =>
@@ -118,8 +124,12 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
     if (toggledId !== undefined) {
       // A topic that was held while it folded should not jump when it unfolds.
       kept = { id: toggledId, held: kept.id === toggledId && kept.held };
-    } else if (selectedId !== before.inputs.selectedId || !showSameTopics(before, scene)) {
+    } else if (selectedId !== before.inputs.selectedId) {
       kept = { id: selectedId, held: false };
+    } else if (!showSameTopics(before, scene)) {
+      // Who has left the selection behind goes on reading, whatever others add elsewhere.
+      const readId = isSelectionOnScreen(before) ? selectedId : nearestToCenter(before)?.node.id;
+      kept = { id: readId ?? null, held: readId !== selectedId };
     }
   }
 
@@ -142,15 +152,17 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
       announced = undefined;
       // From the menu, the selected topic can be toggled while it is out of sight.
       const toggled = toggledId && scene.canvas.byId.get(toggledId);
-      if (toggled) viewport?.revealRect(toggled);
+      if (toggled) viewport?.revealRect(shownPart(toggled));
     },
-    beforeMeasuredLayout({ first, waited }: BatchTiming) {
+    beforeMeasuredLayout({ first, waited, moved }: BatchTiming) {
       const { initialViewport, editing } = latest().inputs;
       // Topics that grow out of sight would push away what the camera has just come to rest on.
       if (waited) announced = holdingStill(lookedAt(latest()));
       // The first fit went by estimated heights.
       else if (first && !initialViewport && !editing) announced = fitAgain;
       if (waited) kept = { ...kept, held: false };
+      // Some appear, and are measured, only once the camera rests.
+      else if (moved) kept = { id: lookedAt(latest())?.node.id ?? null, held: true };
     },
     /** A topic put beyond the top or the left edge moves the canvas's origin, and all on it. */
     beforeFreePlacement() {

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef } from "react";
-import { type CameraScene, isOnScreen } from "./cameraScene";
+import { type CameraScene, isOnScreen, shownPart } from "./cameraScene";
 import type { Locate } from "./documentViewInputs";
 import { useCorrections } from "./useCorrections";
 import { useLatest } from "./useLatest";
@@ -21,9 +21,10 @@ function revealSelectedNode(
   const position = edited ?? canvas.byId.get(selectedId ?? "");
   const viewport = viewportRef.current;
   if (!position || !viewport || !size) return;
+  const part = shownPart(position);
   const leastScale = highlightedNodeIds?.has(position.node.id) ? LEGIBLE_SCALE : 0;
-  if (editing) viewport.focusRect(position, { scale: 1, animated: false });
-  else viewport.revealRect(position, { leastScale, force, animated });
+  if (editing) viewport.focusRect(part, { scale: 1, animated: false });
+  else viewport.revealRect(part, { leastScale, force, animated });
 }
 
 /** Restores or fits the map once, and fits it again when it grows in another direction. */

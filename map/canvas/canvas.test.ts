@@ -108,9 +108,9 @@ describe("measured heights", () => {
     queue.setMoving(true);
     queue.report("c", "s", 50);
     nextFrame();
-    expect(batches).toEqual([[2, { first: true, waited: false }]]);
+    expect(batches).toEqual([[2, { first: true, waited: false, moved: false }]]);
     queue.setMoving(false);
     nextFrame();
-    expect(batches[1]).toEqual([1, { first: false, waited: true }]);
+    expect(batches[1]).toEqual([1, { first: false, waited: true, moved: true }]);
   });
 });

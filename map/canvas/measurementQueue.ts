@@ -4,6 +4,8 @@ export interface BatchTiming {
   first: boolean;
   /** For the camera to come to rest. */
   waited: boolean;
+  /** The camera has left the place in which it was put first. */
+  moved: boolean;
 }
 
 /**
@@ -16,7 +18,7 @@ export function createMeasurementQueue(
   let pending = new Map<string, NormalMeasurement>();
   let frame: number | undefined;
   let moving = false;
-  let timing = { first: true, waited: false };
+  let timing: BatchTiming = { first: true, waited: false, moved: false };
 
   function flush() {
     frame = undefined;
@@ -24,7 +26,7 @@ export function createMeasurementQueue(
     if (moving) return;
     apply(pending, timing);
     pending = new Map();
-    timing = { first: false, waited: false };
+    timing = { ...timing, first: false, waited: false };
   }
 
   function schedule() {
@@ -38,6 +40,7 @@ export function createMeasurementQueue(
     },
     setMoving(active: boolean) {
       moving = active;
+      timing.moved ||= active;
       schedule();
     },
     cancel() {

@@ -199,10 +199,13 @@ test.describe("map", () => {
     const title = "MMMMMMMMMMWWWWWWWWWW ".repeat(3);
     const tall = manyTopics(200).map((node) => ({ ...node, title }));
     await openStoredMap(page, tall);
+    // A camera that is still on its way would be stopped by the next command.
+    const middle = async () => (await centerOf(topic(page, "n0"))).x;
     await press(page, "jor-locate-node");
-    await topic(page, "n0").tap({ trial: true });
+    await expect.poll(middle).toBeCloseTo(450, 0);
     await press(page, "jor-zoom-reset");
-    await topic(page, "n0").tap({ trial: true });
+    await expect(topic(page, "n0")).toBeInViewport({ ratio: 1 });
+    await expect.poll(async () => (await boxOf(topic(page, "n0"))).width).toBe(320);
     const before = await topOf(page, "n0");
     await press(page, "jor-view-outline", "jor-view-map");
     await topic(page, "n0").tap({ trial: true });
