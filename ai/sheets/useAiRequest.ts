@@ -1,5 +1,5 @@
-import type { AiTaskType } from "@velmora/format";
-import type { AppActions, AppModel, Outcome } from "@velmora/model";
+import type { AiTaskType, EngineDocument } from "@velmora/format";
+import type { ActiveAiDraft, AppActions, AppModel, Outcome } from "@velmora/model";
 import { type PresentationFrame, useOperationRunner } from "@velmora/ui";
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import {
@@ -23,10 +23,15 @@ function dismissQuote(): void {
   if (pendingQuote) handlers.dismissPendingQuote?.();
 }
 
+export function isDraftFor(document: EngineDocument | null, draft: ActiveAiDraft): boolean {
+  const { targetDocumentId, targetSheetId } = draft;
+  return targetDocumentId === document?.id && targetSheetId === document.activeSheetId;
+}
+
 /** A draft for a map shows only with that map, where it opens by itself. */
 export function draftShownIn({ aiState: { activeDraft }, document }: AppModel) {
-  const isHere =
-    activeDraft?.taskType === "mindmap" || activeDraft?.targetDocumentId === document?.id;
+  if (!activeDraft) return null;
+  const isHere = activeDraft.taskType === "mindmap" || isDraftFor(document, activeDraft);
   return isHere ? activeDraft : null;
 }
 

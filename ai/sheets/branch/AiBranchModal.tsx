@@ -86,6 +86,9 @@ export function AiBranchModal(sheet: AiSheetProps & { targetNode: DocumentNode }
   const task = { request, wording: BRANCH_WORDING };
 
   const activeDraft = draftShownIn(model);
+  const draft = activeDraft?.taskType === "branch" ? activeDraft : null;
+  // The draft may be for another branch than the one that the dialog was opened on.
+  const drafted = model.document?.nodes.find(({ id }) => id === draft?.targetRootNodeId);
   const quote = request.quote?.nodeId === nodeId ? request.quote : null;
   const idleLabel = quote ? "重新获取点数报价" : "查看点数报价";
 
@@ -139,15 +142,15 @@ export function AiBranchModal(sheet: AiSheetProps & { targetNode: DocumentNode }
       {...task}
       sheet={sheet}
       title="AI 分支扩展与整理"
-      subtitle={stripInlineMarkdownText(targetNode.title) || "当前分支"}
+      subtitle={stripInlineMarkdownText((drafted ?? targetNode).title) || "当前分支"}
       wideMaxWidth={560}
       testID="jor-ai-branch-modal"
     >
-      {activeDraft?.taskType === "branch" ? (
+      {draft ? (
         <BranchReview
-          key={activeDraft.draftId}
+          key={draft.draftId}
           request={request}
-          draft={activeDraft}
+          draft={draft}
           onDismiss={actions.dismissActiveAiDraft}
           onApply={(...choice) =>
             closeAfter(request.runOnce(() => actions.applyActiveAiDraft(...choice)))

@@ -54,13 +54,27 @@ function useFreshOverview({ visible, model, actions }: AiSheetProps): void {
   }, [visible, accountId, actions]);
 }
 
+/** Makes way for a reopened draft that is shown elsewhere. It need not be of its task's kind. */
+function useReopening({ model, onClose, onReopenedInMap = onClose }: AiCreateModalProps) {
+  const { photoSession, activeDraft } = model.aiState;
+  const [reopened, setReopened] = useState(false);
+  useEffect(() => {
+    if (!reopened) return;
+    setReopened(false);
+    if (photoSession) onClose();
+    else if (activeDraft && activeDraft.taskType !== "mindmap") onReopenedInMap();
+  }, [reopened, photoSession, activeDraft, onClose, onReopenedInMap]);
+  return () => setReopened(true);
+}
+
 /** Drafts a new map from a topic, or a presentation of the open map, and lists the recent tasks. */
 export function AiCreateModal(sheet: AiCreateModalProps) {
-  const { model, actions, frame, lockTaskKind, onReopenedInMap = sheet.onClose } = sheet;
+  const { model, actions, frame, lockTaskKind } = sheet;
   const [tab, setTab] = useState<"create" | "jobs">("create");
   const { values: inputs, set, resumed } = useInputs(sheet);
   const request = useAiRequest(sheet, resumed);
   const reference = useReferenceSource(request, resumed?.attachment);
+  const onReopened = useReopening(sheet);
   useFreshOverview(sheet);
 
   const { recentJobs } = model.aiState;
@@ -93,7 +107,7 @@ export function AiCreateModal(sheet: AiCreateModalProps) {
         }}
       />
       {tab === "jobs" ? (
-        <JobList sheet={sheet} request={request} onReopenedInMap={onReopenedInMap} />
+        <JobList sheet={sheet} request={request} onReopened={onReopened} />
       ) : (
         <CreateForm
           request={request}

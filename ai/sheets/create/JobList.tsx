@@ -1,6 +1,6 @@
 import type { AiJobSummary } from "@velmora/model";
 import { ButtonRow, Card, Description, EmptyBox, SheetButton, Tag } from "@velmora/ui";
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { dotted } from "@/stage/scene/labels";
 import type { AiRequest, AiSheetProps } from "../useAiRequest";
 import { canReopenDraft, formatAiJobStatus } from "./jobStatus";
@@ -10,10 +10,10 @@ const KIND_LABELS = { mindmap: "整图起草", branch: "分支扩展", presentat
 interface JobListProps {
   sheet: AiSheetProps;
   request: AiRequest;
-  onReopenedInMap: () => void;
+  onReopened: () => void;
 }
 
-function JobCard({ sheet, request, job, onReopenedInMap }: JobListProps & { job: AiJobSummary }) {
+function JobCard({ sheet, request, job, onReopened }: JobListProps & { job: AiJobSummary }) {
   const { frame, actions } = sheet;
   const { id, taskType } = job;
   const [cancelling, setCancelling] = useState(false);
@@ -21,18 +21,9 @@ function JobCard({ sheet, request, job, onReopenedInMap }: JobListProps & { job:
   const reopens = canReopenDraft(job);
   const button = { frame, small: true };
 
-  // What was opened decides where it is shown: a draft need not be of its task's kind.
-  const [opened, setOpened] = useState(false);
-  useEffect(() => {
-    if (!opened) return;
-    setOpened(false);
-    const { photoSession, activeDraft } = sheet.model.aiState;
-    if (photoSession) sheet.onClose();
-    else if (activeDraft && activeDraft.taskType !== "mindmap") onReopenedInMap();
-  }, [opened, sheet, onReopenedInMap]);
-
-  const open = async (operation: typeof actions.openAiJobDraft) =>
-    setOpened(await request.run(() => operation(id)));
+  async function open(operation: typeof actions.openAiJobDraft) {
+    if (await request.run(() => operation(id))) onReopened();
+  }
 
   async function cancel() {
     setCancelling(true);

@@ -1,3 +1,4 @@
+import { isDraftFor } from "@/ai/sheets/useAiRequest";
 import type { Editor, Reaction } from "../state/Editor";
 import type { EditorOverlay } from "../state/editorState";
 import { afterLeavingSheet, setSheet } from "./sheet";
@@ -28,7 +29,7 @@ export const openAiDraft: Reaction = {
     const { model, document, overlay, openedAiDraftId } = editor.now;
     const draft = model.aiState.activeDraft;
     if (!draft) return editor.set({ openedAiDraftId: null });
-    if (draft.targetDocumentId !== document.id || draft.draftId === openedAiDraftId) return;
+    if (!isDraftFor(document, draft) || draft.draftId === openedAiDraftId) return;
     if (draft.taskType !== "branch" && draft.taskType !== "presentation") return;
     const dialog: EditorOverlay =
       draft.taskType === "branch"
@@ -65,10 +66,11 @@ export const closeEmptiedLayers: Reaction = {
     if (lost.overlay) {
       const { overlay, model } = editor.now;
       // Adopting a draft may itself take the topic away.
-      const wasElsewhere = overlay?.kind === "ai-branch" && !model.aiState.activeDraft;
+      const isAdopting = model.aiState.busy && model.aiState.activeDraft !== null;
+      const isUntold = overlay?.kind === "ai-branch" && !isAdopting;
       editor.set({
         overlay: null,
-        ...(wasElsewhere && { notice: "该主题已在其他设备上删除，AI 对话已关闭。" }),
+        ...(isUntold && { notice: "该主题已不在脑图中，AI 对话已关闭。" }),
       });
     }
     if (lost.group) editor.set({ selectedGroup: null });
