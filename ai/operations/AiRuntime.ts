@@ -35,8 +35,8 @@ export class AiRuntime {
   readonly quotesInDoubt = new QuotesInDoubt();
   activeAiDraftSource: AiDraft | undefined;
   photoDraft: AiDraft | undefined;
-  /** What was chosen in a photo flow that was closed while nobody was signed in. */
-  photosBeforeSignIn: PhotoMindmapSession | undefined;
+  /** A photo flow that was closed because it could not go on as things stood. */
+  photosLeftBehind: PhotoMindmapSession | undefined;
   /** The task whose cancel the open photo flow is waiting for. */
   photoTaskInCancel: StartedTask | undefined;
 

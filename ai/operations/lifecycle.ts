@@ -74,7 +74,7 @@ function followAccount(ai: AiRuntime): void {
     ai.stopAllWork();
     ai.activeAiDraftSource = undefined;
     ai.photoDraft = undefined;
-    ai.photosBeforeSignIn = undefined;
+    ai.photosLeftBehind = undefined;
     ai.quotesInDoubt.clear();
     clearMobileAiSessionData();
   });

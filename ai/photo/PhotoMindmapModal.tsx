@@ -8,14 +8,16 @@ import {
 import {
   AnimatedFullscreenStage,
   type PresentationFrame,
+  SheetButton,
   useKeyboardInset,
   useLatched,
   useOperationRunner,
 } from "@velmora/ui";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { CloudAccountModal } from "@/cloud/account/CloudAccountModal";
+import { dropInputs, storeInputs } from "../operations/photo/interruption";
 import { FlowHeader } from "./FlowHeader";
 import { ReviewBody } from "./review/ReviewBody";
 import { StagingBody } from "./staging/StagingBody";
@@ -56,7 +58,24 @@ function FlowScreen({ model, flow, actions, frame, reducedMotion, onClose }: Flo
     actions.updatePhotoMindmapOptions({});
   }
 
-  const body = { flow, actions, frame, error: error || flow.errorMessage, setError, run };
+  // The system may end our process while the user looks for the password elsewhere.
+  useEffect(() => {
+    if (!accountOpen) return;
+    void storeInputs(flow);
+    return dropInputs;
+  }, [accountOpen, flow]);
+
+  const shownError = error || flow.errorMessage;
+  const signInLabel = signInLabelOf(model);
+  const signInButton = shownError && signInLabel && (
+    <SheetButton
+      frame={frame}
+      label={signInLabel}
+      testID="photo-stage-open-login"
+      onPress={() => setAccountOpen(true)}
+    />
+  );
+  const body = { flow, actions, frame, error: shownError, signInButton, setError, run };
   const review = flow.stage === "review" ? flow.review : null;
   return (
     <View
@@ -74,11 +93,7 @@ function FlowScreen({ model, flow, actions, frame, reducedMotion, onClose }: Flo
           onAttachPhotosChange={setAttachPhotos}
         />
       ) : (
-        <StagingBody
-          {...body}
-          signInLabel={signInLabelOf(model)}
-          onOpenAccount={() => setAccountOpen(true)}
-        />
+        <StagingBody {...body} />
       )}
       <CloudAccountModal
         visible={accountOpen}

@@ -11,6 +11,7 @@ import { MAX_PHOTOS } from "../../sources/input";
 import { type AiRuntime, canceled } from "../AiRuntime";
 import { CANCEL_TROUBLES, cancelStartedTask } from "../cancel";
 import type { StartedTask } from "../Work";
+import { isTargetClosed } from "./request";
 
 const STOPPED_RESULT = canceled("已取消本次拍照转脑图生成。");
 const STOPPED = "已停止生成，已拍摄照片仍保留，可随时重试。";
@@ -64,26 +65,31 @@ export function createPhotoFlowOperations(ai: AiRuntime) {
     updatePhotoSession(core, { ...change(flow), pendingQuote: null, errorMessage: undefined });
   }
 
-  /** Photos from the camera are nowhere else. Who leaves to sign in finds them again for the same place. */
-  function keepPhotosForSignIn(): void {
-    const flow = core.latestModel.aiState.photoSession;
+  /**
+   * Photos from the camera are nowhere else. Who has to leave, to sign in or to open the map again,
+   * finds them there for the same place.
+   */
+  function keepPhotos(): void {
+    const { aiState, document } = core.latestModel;
+    const flow = aiState.photoSession;
+    if (flow?.stage !== "staging" || flow.stagedPhotos.length === 0) return;
     const mustSignIn = !core.sync.accountSession || core.sync.authExpired;
-    ai.photosBeforeSignIn = flow?.stage === "staging" && mustSignIn ? flow : undefined;
+    if (mustSignIn || isTargetClosed(document, flow.target)) ai.photosLeftBehind = flow;
   }
 
   return {
     openPhotoMindmapFlow(target) {
       leaveWork();
-      const kept = ai.photosBeforeSignIn;
-      ai.photosBeforeSignIn = undefined;
-      const { stagedPhotos, detail, instruction } =
-        kept && isSameTarget(kept.target, target) ? kept : newPhotoSession(target);
-      const flow = { ...newPhotoSession(target), stagedPhotos, detail, instruction };
-      updatePhotoSession(core, () => flow);
+      const blank = newPhotoSession(target);
+      const kept = ai.photosLeftBehind;
+      const isKept = kept !== undefined && isSameTarget(kept.target, target);
+      if (isKept) ai.photosLeftBehind = undefined;
+      const { stagedPhotos, detail, instruction } = isKept ? kept : blank;
+      updatePhotoSession(core, () => ({ ...blank, stagedPhotos, detail, instruction }));
     },
 
     closePhotoMindmapFlow() {
-      keepPhotosForSignIn();
+      keepPhotos();
       leaveWork();
       updatePhotoSession(core, () => null);
     },

@@ -25,7 +25,13 @@ import { cannotAfford, type DeliveredJob, runJob, stageOf } from "../jobs";
 import { previewDraft, toActiveDraft } from "../preview";
 import { holdToQuote } from "../quotedDraft";
 import type { Work } from "../Work";
-import { appendTargetOf, hasSameInputs, quoteFingerprintOf, taskNameOf } from "./request";
+import {
+  appendTargetOf,
+  hasSameInputs,
+  isTargetClosed,
+  quoteFingerprintOf,
+  taskNameOf,
+} from "./request";
 
 interface Run {
   ai: AiRuntime;
@@ -41,15 +47,14 @@ function show({ ai, work }: Run, patch: Partial<PhotoMindmapSession>): void {
   updatePhotoSession(ai.core, patch);
 }
 
-function obstacleOf(
-  { aiState, document }: AppModel,
-  { stagedPhotos, target }: PhotoMindmapSession,
-) {
-  if (aiState.visionEnabled === false) return "当前云端服务未开启图片识图能力，请先配置视觉模型。";
+function obstacleOf(model: AppModel, { stagedPhotos, target }: PhotoMindmapSession) {
+  if (model.aiState.visionEnabled === false)
+    return "当前云端服务未开启图片识图能力，请先配置视觉模型。";
   if (stagedPhotos.length === 0) return "请先拍照或从相册选择 1 至 5 张图片。";
   if (stagedPhotos.length > MAX_PHOTOS) return "单次最多支持 5 张图片，请先移除多余照片。";
-  const isTargetClosed = target.mode === "append" && target.documentId !== document?.id;
-  return isTargetClosed ? "原脑图已关闭或切换，请重新从目标节点发起。" : undefined;
+  return isTargetClosed(model.document, target)
+    ? "原脑图已关闭或切换，请重新从目标节点发起。"
+    : undefined;
 }
 
 function quotedOf(flow: PhotoMindmapSession): QuotedRequest {

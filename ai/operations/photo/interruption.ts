@@ -1,4 +1,5 @@
-// Android may end our process while the camera is open, and with it the photos that were taken before.
+// Android may end our process while another application is in front, such as the camera, and with it
+// the photos that were taken before.
 import { parseJson, readAs } from "@velmora/format";
 import {
   type Core,
@@ -47,18 +48,27 @@ export function toStagedPhotos(photos: PickedPhoto[]): StagedPhoto[] {
   return photos.map((photo, index) => ({ ...photo, localId: `photo-${time}-${index}-${salt}` }));
 }
 
-/** The device holds the flow's inputs for as long as the picker is open. */
-export async function keepingInputs<Result>(
-  { target, stagedPhotos, detail, instruction }: PhotoMindmapSession,
-  pick: () => Promise<Result>,
-): Promise<Result> {
-  if (!mayLosePhotos()) return pick();
+export async function storeInputs(flow: PhotoMindmapSession): Promise<void> {
+  if (!mayLosePhotos()) return;
+  const { target, stagedPhotos, detail, instruction } = flow;
   const inputs = JSON.stringify({ target, stagedPhotos, detail, instruction });
   await keyValueStore.setItem(INPUTS_KEY, inputs).catch(() => undefined);
-  return pick().finally(() => void keyValueStore.removeItem(INPUTS_KEY).catch(() => undefined));
 }
 
-/** After such an end, the flow goes on with the photo that was being taken. */
+export function dropInputs(): void {
+  if (mayLosePhotos()) void keyValueStore.removeItem(INPUTS_KEY).catch(() => undefined);
+}
+
+/** The device holds the flow's inputs for as long as the picker is open. */
+export async function keepingInputs<Result>(
+  flow: PhotoMindmapSession,
+  pick: () => Promise<Result>,
+): Promise<Result> {
+  await storeInputs(flow);
+  return pick().finally(dropInputs);
+}
+
+/** After such an end, the flow goes on, also with the photo that was being taken. */
 export async function resumeInterruptedFlow(core: Core): Promise<void> {
   const text = mayLosePhotos() && (await keyValueStore.getItem(INPUTS_KEY));
   if (!text) return;

@@ -115,7 +115,7 @@ it("is not refused for an overview that failed, nor paid twice for a lost answer
   expect(account.runs.size).toBe(1);
 });
 
-it("keeps the photos of who leaves to sign in, for the same place alone", async () => {
+it("keeps the photos of who leaves to sign in or to open the map, for the same place alone", async () => {
   const { phone, service, openMap, stage, run, flow } = await photoDevice();
   await openMap("预算");
   const { id: documentId, activeSheetId: sheetId, rootId: parentNodeId } = phone.document;
@@ -131,9 +131,24 @@ it("keeps the photos of who leaves to sign in, for the same place alone", async 
   expect(await run()).toMatchObject({ ok: false, message: expect.stringContaining("请先登录") });
   phone.actions.closePhotoMindmapFlow();
 
+  phone.actions.openPhotoMindmapFlow({ mode: "new" });
+  expect(flow()?.stagedPhotos).toEqual([]);
+  phone.actions.closePhotoMindmapFlow();
+
   await signIn(phone, service, ANNA);
   phone.actions.openPhotoMindmapFlow(target);
-  expect(flow()).toMatchObject({ detail: "concise", stagedPhotos: [{ name: "板书.png" }] });
+  const kept = { detail: "concise", stagedPhotos: [{ name: "板书.png" }] };
+  expect(flow()).toMatchObject(kept);
+
+  await succeeds(phone.actions.closeDocument());
+  expect(await run()).toMatchObject({
+    ok: false,
+    message: expect.stringContaining("原脑图已关闭"),
+  });
+  phone.actions.closePhotoMindmapFlow();
+  await succeeds(phone.actions.openDocument(documentId));
+  phone.actions.openPhotoMindmapFlow(target);
+  expect(flow()).toMatchObject(kept);
   phone.actions.closePhotoMindmapFlow();
   phone.actions.openPhotoMindmapFlow(target);
   expect(flow()?.stagedPhotos).toEqual([]);

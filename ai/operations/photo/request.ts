@@ -7,6 +7,11 @@ export function appendTargetOf(target: PhotoMindmapTarget) {
   return { sheetId: target.sheetId, parentNodeId: target.parentNodeId };
 }
 
+/** Where the photos are to go is known only while its map is open. */
+export function isTargetClosed(document: EngineDocument | null, target: PhotoMindmapTarget) {
+  return target.mode === "append" && target.documentId !== document?.id;
+}
+
 /** Names all that a price was given for. */
 export async function quoteFingerprintOf(flow: PhotoMindmapSession): Promise<string> {
   const { target, detail, instruction, stagedPhotos } = flow;

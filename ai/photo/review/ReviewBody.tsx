@@ -95,7 +95,7 @@ function ApplyBar(props: PartProps) {
 
 /** The draft beside the photos that it was read from. Mount a fresh one for each draft. */
 export function ReviewBody(props: ReviewBodyProps) {
-  const { frame, review, error } = props;
+  const { frame, review, error, signInButton } = props;
   const state = useReview(review);
   const { width, height } = useWindowDimensions();
   // On a phone that lies on its side, photos above the draft would leave it no room.
@@ -111,6 +111,7 @@ export function ReviewBody(props: ReviewBodyProps) {
             <Text role="alert" style={frame.styles.errorText}>
               {error}
             </Text>
+            {signInButton}
           </View>
         ) : null}
         <ApplyBar {...props} state={state} />
@@ -122,7 +123,7 @@ export function ReviewBody(props: ReviewBodyProps) {
 const own = StyleSheet.create({
   sideBySide: { flexDirection: "row" },
   preview: { flex: 1, overflow: "hidden" },
-  error: { ...padding(14, 8), borderTopWidth: HAIRLINE },
+  error: { ...padding(14, 8), borderTopWidth: HAIRLINE, gap: 8 },
   bar: {
     ...ROW,
     justifyContent: "space-between",

@@ -109,15 +109,9 @@ function Start({ flow, actions, frame, run, picker }: PickerProps) {
   );
 }
 
-interface StagingProps extends FlowProps {
-  /** Set while nobody is signed in. */
-  signInLabel: string | undefined;
-  onOpenAccount: () => void;
-}
-
 /** Choosing the photos, and the wait while they are read. */
-export function StagingBody(props: StagingProps) {
-  const { flow, frame, error, signInLabel } = props;
+export function StagingBody(props: FlowProps) {
+  const { flow, frame, error, signInButton } = props;
   const picker = usePhotoPicker(props);
   const [settingsOpen, setSettingsOpen] = useState(false);
   const paddingBottom = Math.max(useSafeAreaInsets().bottom, 16) + 20;
@@ -147,14 +141,7 @@ export function StagingBody(props: StagingProps) {
         />
       )}
       <AlertLine frame={frame} text={error} testID="photo-stage-error" />
-      {error && signInLabel ? (
-        <SheetButton
-          frame={frame}
-          label={signInLabel}
-          testID="photo-stage-open-login"
-          onPress={props.onOpenAccount}
-        />
-      ) : null}
+      {signInButton}
       {staging ? <Start {...props} picker={picker} /> : <Progress {...props} />}
     </ScrollView>
   );
