@@ -8,7 +8,8 @@ import type { AiRuntime } from "./AiRuntime";
 export async function loadOverview(ai: AiRuntime, account: CloudAccount) {
   const { authError, ...overview } = await fetchAiOverview(account);
   if (authError) return ai.failureOf(account, authError);
-  if (isSameSignIn(ai.core, account)) updateAiState(ai.core, overview);
+  if (!isSameSignIn(ai.core, account)) return undefined;
+  updateAiState(ai.core, { ...overview, ...(overview.recentJobs && { jobsKnown: true }) });
   return undefined;
 }
 
@@ -24,6 +25,8 @@ export async function refreshAiOverview(ai: AiRuntime): Outcome {
   const account = ai.core.sync.accountSession;
   if (!account) return failure("请先登录云账户以查看 AI 点数与任务。");
   const refusal = await loadOverview(ai, account);
-  if (isSameSignIn(ai.core, account)) updateAiState(ai.core, { errorMessage: refusal?.message });
+  // A success leaves what the sheets have yet to tell about another request.
+  if (refusal && isSameSignIn(ai.core, account))
+    updateAiState(ai.core, { errorMessage: refusal.message });
   return refusal ?? { ok: true };
 }

@@ -227,6 +227,7 @@ it.each([
 
   // By now the quote has run out, and the task has taken the last points.
   await succeeds(phone.actions.refreshAiOverview());
+  expect(phone.model.aiState.errorMessage).toContain("502");
   vi.setSystemTime(Date.now() + 3_600_000);
   onTestFinished(() => void vi.useRealTimers());
   await succeeds(confirm());

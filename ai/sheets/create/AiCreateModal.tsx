@@ -77,7 +77,8 @@ export function AiCreateModal(sheet: AiCreateModalProps) {
   const onReopened = useReopening(sheet);
   useFreshOverview(sheet);
 
-  const { recentJobs } = model.aiState;
+  const { recentJobs, jobsKnown } = model.aiState;
+  const jobCount = jobsKnown || recentJobs.length > 0 ? ` (${recentJobs.length})` : "";
   const activeDraft = draftShownIn(model);
   const draft = activeDraft?.taskType === "branch" ? null : activeDraft;
   const tabTitle = tab === "jobs" ? "AI 任务与草稿" : "AI 新建脑图";
@@ -98,7 +99,7 @@ export function AiCreateModal(sheet: AiCreateModalProps) {
         testIDPrefix="jor-ai-tab-"
         options={[
           { id: "create", label: "新建起草" },
-          { id: "jobs", label: `任务与草稿 (${recentJobs.length})` },
+          { id: "jobs", label: `任务与草稿${jobCount}` },
         ]}
         value={tab}
         onChange={(chosen) => {

@@ -89,9 +89,19 @@ function JobCard({ sheet, request, job, onReopened }: JobListProps & { job: AiJo
 
 export function JobList(props: JobListProps) {
   const { frame, model } = props.sheet;
-  const { recentJobs } = model.aiState;
+  const { recentJobs, jobsKnown } = model.aiState;
   if (recentJobs.length > 0) {
     return recentJobs.map((job) => <JobCard key={job.id} {...props} job={job} />);
+  }
+  if (!jobsKnown) {
+    return (
+      <EmptyBox
+        frame={frame}
+        icon="clock"
+        title="尚未读取到近期任务"
+        message="连上云端服务后，任务与草稿会显示在这里，已生成的草稿不会丢失。"
+      />
+    );
   }
   return (
     <EmptyBox

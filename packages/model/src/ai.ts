@@ -92,6 +92,8 @@ export interface AiState {
   busy: boolean;
   /** Newest first. */
   recentJobs: AiJobSummary[];
+  /** The service has told them. Until then, an empty list says nothing. */
+  jobsKnown?: boolean;
   activeDraft: ActiveAiDraft | null;
   statusMessage?: string;
   errorMessage?: string;
