@@ -105,6 +105,10 @@ function followFreeArea(before: CameraScene, scene: CameraScene): void {
 const showSameTopics = ({ inputs: a }: CameraScene, { inputs: b }: CameraScene) =>
   a.document.nodes === b.document.nodes && a.collapsedIds === b.collapsedIds;
 
+/** The centre without its branches would stay at the edge that they had pushed it to. */
+const isLeftAlone = ({ inputs: before }: CameraScene, { inputs: after }: CameraScene) =>
+  before.document.nodes.length > 1 && after.document.nodes.length === 1;
+
 const onlyRelationsDiffer = (before: CameraScene, after: CameraScene) =>
   showSameTopics(before, after) &&
   before.inputs.document.relations !== after.inputs.document.relations;
@@ -147,6 +151,7 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
       else if (onlyRelationsDiffer(before, scene)) followRelations(before, scene);
       // Pictures load, and topics find their heights, long after the map was first fitted.
       else if (showSameTopics(opened, scene) && viewport?.isFitted()) viewport.keepFitted();
+      else if (!editing && isLeftAlone(before, scene)) viewport?.fitContent();
       // The camera goes with the field of an edited title by itself.
       else if (!editing) keepInView(kept, before, scene);
       announced = undefined;
