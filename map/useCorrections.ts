@@ -106,8 +106,10 @@ const showSameTopics = ({ inputs: a }: CameraScene, { inputs: b }: CameraScene) 
   a.document.nodes === b.document.nodes && a.collapsedIds === b.collapsedIds;
 
 /** The centre without its branches would stay at the edge that they had pushed it to. */
-const isLeftAlone = ({ inputs: before }: CameraScene, { inputs: after }: CameraScene) =>
-  before.document.nodes.length > 1 && after.document.nodes.length === 1;
+function isLeftAlone({ inputs: before }: CameraScene, { inputs: after }: CameraScene): boolean {
+  const isSameMap = before.document.rootId === after.document.rootId;
+  return isSameMap && before.document.nodes.length > 1 && after.document.nodes.length === 1;
+}
 
 const onlyRelationsDiffer = (before: CameraScene, after: CameraScene) =>
   showSameTopics(before, after) &&

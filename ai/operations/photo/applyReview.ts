@@ -12,6 +12,7 @@ import {
 } from "@velmora/model";
 import { digestOfBase64 } from "@velmora/platform/bytes";
 import { applyDocumentCollapsedDelta, saveMobileAssetAsync } from "@velmora/storage";
+import { photoLabelOf } from "../../photo/review/previewDocument";
 import type { AiDraft } from "../../service/answers";
 import { getOrCreateAiDeviceId } from "../../service/ids";
 import type { AiRuntime } from "../AiRuntime";
@@ -22,7 +23,8 @@ import { appendTargetOf } from "./request";
 
 async function storePhotos(photos: PhotoReview["photos"]): Promise<AiReferencePhoto[]> {
   const references: AiReferencePhoto[] = [];
-  for (const [index, { name, base64, mimeType, byteLength, width, height }] of photos.entries()) {
+  for (const [index, photo] of photos.entries()) {
+    const { name, base64, mimeType, byteLength, width, height } = photo;
     const sha256 = await digestOfBase64(base64);
     const image = { id: `asset-${sha256.slice(0, 24)}`, mimeType, byteLength, width, height };
     await saveMobileAssetAsync({ ...image, bytesBase64: base64 });
@@ -30,7 +32,7 @@ async function storePhotos(photos: PhotoReview["photos"]): Promise<AiReferencePh
     await saveMobileAssetAsync({ ...image, id: `sha256:${sha256}`, bytesBase64: base64 });
     references.push({
       asset: { ...image, kind: "image", fileName: name, sha256 },
-      label: `图 ${index + 1} · ${name}`,
+      label: `${photoLabelOf(photo, index)} · ${name}`,
     });
   }
   return references;

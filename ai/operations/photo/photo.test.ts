@@ -249,11 +249,11 @@ it("keeps the photos when the sign-in expires", async () => {
 });
 
 it("reopens a task with the photos that the service still has", async () => {
-  const { service, phone, stage, review, apply, flow } = await photoDevice();
+  const { service, phone, stage, review, apply, flow, outline } = await photoDevice();
   stage(["a.png", "b.png", "c.png"]);
   const { jobId } = (await review()).draft;
   await phone.restart();
-  service.traffic.on(/images\/img_2$/, { refuse: { status: 404 } });
+  service.traffic.on(/images\/img_2$/, { times: 2, refuse: { status: 404 } });
   await succeeds(phone.actions.openPhotoDraftReview(jobId));
   expect(flow()?.review).toMatchObject({
     photos: [
@@ -264,6 +264,10 @@ it("reopens a task with the photos that the service still has", async () => {
   });
   await succeeds(apply({ attachReferencePhotos: false }));
   expect(phone.document.assets).toEqual([]);
+
+  await succeeds(phone.actions.openPhotoDraftReview(jobId));
+  await succeeds(apply());
+  expect(outline()).toContain("参考原图(图 1 · 图 1.jpg 图 3 · 图 3.jpg)");
 });
 
 it("reviews only a map draft, and reopens any other in the ordinary preview", async () => {

@@ -17,7 +17,7 @@ import { useState } from "react";
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { PhotoImage } from "../PhotoImage";
-import { photoNumberOf } from "./previewDocument";
+import { photoLabelOf } from "./previewDocument";
 import type { Review } from "./useReview";
 
 const ZOOMS = [1, 1.75, 2.5];
@@ -58,7 +58,7 @@ function CollapsedBar({ frame, state }: PaneProps) {
     >
       <UiIcon name="image" size={17} color={frame.colors.brand} />
       <Text style={styles.barText}>
-        展开原图 · {shown ? `图 ${photoNumberOf(shown.blockId)}` : "未下载"}
+        展开原图 · {shown ? photoLabelOf(shown, state.photoIndex) : "未下载"}
       </Text>
       <Text style={frame.styles.caption}>标准 35%</Text>
     </Tappable>
@@ -74,11 +74,11 @@ function Tools({ frame, state, resizable }: PaneProps & { resizable: boolean }) 
     <View style={styles.tools}>
       <View style={FILL_ROW}>
         <ChipRow scroll>
-          {state.photos.map(({ blockId }, photoIndex) => (
+          {state.photos.map((photo, photoIndex) => (
             <Chip
               {...tool}
-              key={blockId}
-              label={`图 ${photoNumberOf(blockId)}`}
+              key={photo.blockId}
+              label={photoLabelOf(photo, photoIndex)}
               testID={`photo-review-tab-${photoIndex}`}
               selected={photoIndex === state.photoIndex}
               onPress={() => set({ photoIndex })}

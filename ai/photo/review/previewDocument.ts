@@ -73,8 +73,13 @@ export function toggleExclusion(nodes: Nodes, excluded: ReadonlySet<string>, nod
 }
 
 /** A photo's number among all that were sent, as in "img_2". */
-export function photoNumberOf(blockId: string | undefined): number | undefined {
+function photoNumberOf(blockId: string | undefined): number | undefined {
   return Number(blockId?.trim().match(/^img_(\d+)$/)?.[1]) || undefined;
+}
+
+/** Names a photo as all that were sent are counted, also when some could not be loaded. */
+export function photoLabelOf({ blockId }: { blockId: string }, index: number): string {
+  return `图 ${photoNumberOf(blockId) ?? index + 1}`;
 }
 
 /** The place of the photo that a block stands for: -1 when it is not at hand, none for no photo. */
