@@ -67,14 +67,15 @@ function FlowScreen({ model, flow, actions, frame, reducedMotion, onClose }: Flo
 
   const shownError = error || flow.errorMessage;
   const signInLabel = signInLabelOf(model);
-  const signInButton = shownError && signInLabel && (
-    <SheetButton
-      frame={frame}
-      label={signInLabel}
-      testID="photo-stage-open-login"
-      onPress={() => setAccountOpen(true)}
-    />
-  );
+  const signInButton =
+    shownError && signInLabel ? (
+      <SheetButton
+        frame={frame}
+        label={signInLabel}
+        testID="photo-stage-open-login"
+        onPress={() => setAccountOpen(true)}
+      />
+    ) : null;
   const body = { flow, actions, frame, error: shownError, signInButton, setError, run };
   const review = flow.stage === "review" ? flow.review : null;
   return (

@@ -2,6 +2,7 @@ import { expect, type Page } from "@playwright/test";
 import {
   chooseFromDocumentMenu,
   chooseFromTopicMenu,
+  createMap,
   leaveMap,
   openMap,
   press,
@@ -124,6 +125,31 @@ test("a branch is condensed without its private topic, and removals need a yes",
   await leaveMap(page);
   await press(page, "jor-ai-new");
   await reopenAndDiscard();
+});
+
+test("a talk left undecided is offered in no other map, and ends on its stage from the library", async ({
+  page,
+  service,
+}) => {
+  await openAppSignedIn(page, service);
+  await openMap(page);
+  await chooseFromDocumentMenu(page, "jor-doc-ai-stage");
+  await press(page, "jor-ai-start-mindmap", "jor-ai-quote-confirm");
+  await expect(page.getByTestId("jor-ai-apply-draft")).toBeVisible();
+  await press(page, "jor-ai-create-modal-close");
+  await leaveMap(page);
+
+  await createMap(page);
+  await chooseFromDocumentMenu(page, "jor-doc-ai-stage");
+  await expect(page.getByTestId("jor-ai-start-mindmap")).toBeVisible();
+  await press(page, "jor-ai-create-modal-close");
+  await leaveMap(page);
+
+  await press(page, "jor-ai-new", "jor-ai-tab-jobs");
+  await page.getByText("恢复草稿预览").click();
+  await press(page, "jor-ai-apply-draft", "jor-stage-close");
+  await expect(page.getByTestId("jor-ai-create-modal")).toHaveCount(0);
+  await expect(topic(page, "计划")).toBeVisible();
 });
 
 test("a branch task that loses its connection behind a closed dialog is paid once", async ({
