@@ -1,5 +1,5 @@
-import type { AiTaskType, EngineDocument } from "@velmora/format";
-import type { ActiveAiDraft, AppActions, AppModel, Outcome } from "@velmora/model";
+import type { AiTaskType } from "@velmora/format";
+import { type AppActions, type AppModel, isDraftFor, type Outcome } from "@velmora/model";
 import { type PresentationFrame, useOperationRunner } from "@velmora/ui";
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import {
@@ -21,11 +21,6 @@ export interface AiSheetProps {
 function dismissQuote(): void {
   const { pendingQuote, handlers } = getMobileAiSessionSnapshot();
   if (pendingQuote) handlers.dismissPendingQuote?.();
-}
-
-export function isDraftFor(document: EngineDocument | null, draft: ActiveAiDraft): boolean {
-  const { targetDocumentId, targetSheetId } = draft;
-  return targetDocumentId === document?.id && targetSheetId === document.activeSheetId;
 }
 
 /** A draft for a map shows only with that map, where it opens by itself. */

@@ -1,4 +1,4 @@
-import type { AiPreview, AiTaskType } from "@velmora/format";
+import type { AiPreview, AiTaskType, EngineDocument } from "@velmora/format";
 
 export type AiPurpose = "understand" | "plan" | "explain";
 export type AiDetail = "concise" | "standard" | "detailed";
@@ -31,6 +31,12 @@ export interface ActiveAiDraft extends AiPreview {
   draftId: string;
   jobId: string;
   pricePoints: number;
+}
+
+/** A map's draft is for one of its sheets. */
+export function isDraftFor(document: EngineDocument | null, draft: ActiveAiDraft): boolean {
+  const { targetDocumentId, targetSheetId } = draft;
+  return targetDocumentId === document?.id && targetSheetId === document.activeSheetId;
 }
 
 export type PhotoMindmapTarget =

@@ -1,4 +1,4 @@
-import { isDraftFor } from "@/ai/sheets/useAiRequest";
+import { isDraftFor } from "@velmora/model";
 import type { Editor, Reaction } from "../state/Editor";
 import type { EditorOverlay } from "../state/editorState";
 import { afterLeavingSheet, setSheet } from "./sheet";
