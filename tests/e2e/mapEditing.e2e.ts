@@ -131,3 +131,13 @@ test("the selected topic stays in view through a paste, a move and an undo", asy
   await expect(page.getByTestId("jor-undo")).toBeDisabled();
   await isInView();
 });
+
+test("the centre comes to the middle once its branches are gone", async ({ page }) => {
+  const middle = (page.viewportSize()?.width ?? 0) / 2;
+  for (const id of ["a", "b"]) {
+    await press(page, `jor-node-${id}`);
+    await page.keyboard.press("Delete");
+    await expect(topic(page, id)).toHaveCount(0);
+  }
+  await expect.poll(async () => (await centerOf(topic(page, "root"))).x).toBeCloseTo(middle, 0);
+});
