@@ -80,7 +80,9 @@ export function AiCreateModal(sheet: AiCreateModalProps) {
   const { recentJobs, jobsKnown } = model.aiState;
   const jobCount = jobsKnown || recentJobs.length > 0 ? ` (${recentJobs.length})` : "";
   const activeDraft = draftShownIn(model);
-  const draft = activeDraft?.taskType === "branch" ? null : activeDraft;
+  // A talk is adopted where its stage can open, which is not in the library.
+  const isShownHere = { mindmap: true, presentation: Boolean(sheet.onAppliedStage), branch: false };
+  const draft = activeDraft && isShownHere[activeDraft.taskType] ? activeDraft : null;
   const tabTitle = tab === "jobs" ? "AI 任务与草稿" : "AI 新建脑图";
 
   async function applyDraft() {
