@@ -334,27 +334,46 @@ test("a title keeps its words after an earlier version of them was taken back", 
   expect(tablet.document.nodes[1]?.title).toBe("孩子的证件（原件）");
 });
 
-test("what an earlier build makes of two corrections counts", async () => {
-  const [phone, tablet] = await devices();
-  const nodeId = phone.idOf("a");
-  await retitle(phone, "a", "3000");
-  await settle(phone, tablet);
-  await retitle(phone, "3000", "3500");
-  await retitle(tablet, "3000", "4000");
-  await settle(phone, tablet);
+describe("of two corrections and an earlier build", () => {
+  async function corrected() {
+    const [phone, tablet] = await devices();
+    const { id: nodeId } = phone.topic("a");
+    await retitle(phone, "a", "3000");
+    await settle(phone, tablet);
+    const before = await phone.bundle();
+    await retitle(phone, "3000", "3500");
+    await retitle(tablet, "3000", "4000");
+    await settle(phone, tablet);
 
-  const earlier = LoroDoc.fromSnapshot(base64ToBytes((await phone.bundle()).snapshotBase64));
-  earlier.setPeerId(7n);
-  const topics = earlier.getTree("tree").getNodes();
-  const title = topics.find(({ data }) => data.get("id") === `"${nodeId}"`)?.data.get("title");
-  if (!(title instanceof LoroText)) throw new Error("The title is no text.");
-  title.update("都不对");
-  const updatesBase64 = [bytesToBase64(earlier.export({ mode: "update" }))];
-  await phone.run("importCloudDocument", { id: phone.document.id, updatesBase64 });
-  expect(phone.document.nodes[1]?.title).toBe("都不对");
-  await retitle(phone, "都不对", "都对");
-  await settle(phone, tablet);
-  expect(tablet.document.nodes[1]?.title).toBe("都对");
+    async function writeEarlier(start: typeof before, title: string) {
+      const earlier = LoroDoc.fromSnapshot(base64ToBytes(start.snapshotBase64));
+      earlier.setPeerId(7n);
+      const topics = earlier.getTree("tree").getNodes();
+      const stored = topics.find(({ data }) => data.get("id") === `"${nodeId}"`)?.data.get("title");
+      if (!(stored instanceof LoroText)) throw new Error("The title is no text.");
+      stored.update(title);
+      const updatesBase64 = [bytesToBase64(earlier.export({ mode: "update" }))];
+      await phone.run("importCloudDocument", { id: phone.document.id, updatesBase64 });
+    }
+    return { phone, tablet, before, writeEarlier };
+  }
+
+  test("what that makes of them counts", async () => {
+    const { phone, tablet, writeEarlier } = await corrected();
+    await writeEarlier(await phone.bundle(), "都不对");
+    expect(phone.document.nodes[1]?.title).toBe("都不对");
+    await retitle(phone, "都不对", "都对");
+    await settle(phone, tablet);
+    expect(tablet.document.nodes[1]?.title).toBe("都对");
+  });
+
+  test("all devices read the same, though its change shows nowhere", async () => {
+    const { phone, before, writeEarlier } = await corrected();
+    await writeEarlier(before, "");
+    const other = new EngineClient();
+    await other.pullFrom(phone);
+    expect(phone.outline()).toBe(other.outline());
+  });
 });
 
 describe("undo", () => {

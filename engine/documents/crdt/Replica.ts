@@ -15,7 +15,7 @@ import { discard, withHandle } from "./handles";
 import { type Stamp, stampOf } from "./origins";
 import { readSpeakerNote } from "./privacy";
 import { TextWriter } from "./text";
-import { latestWordings, mergedWording, newPeerId, noteWording } from "./wordings";
+import { latestWordings, mergedWording, newPeerId, notesNone, noteWording } from "./wordings";
 
 /** The document's own fields. As a parent, it stands for the top of the tree. */
 export const META = "meta";
@@ -242,11 +242,14 @@ export class Replica {
     } finally {
       unsubscribe();
     }
-    for (const key of this.mergedFields) this.mirroredFields.delete(key);
-    this.mergedFields.clear();
+    const version = this.doc.oplogVersion().toJSON();
+    if ([...version].some(([peer, end]) => notesNone(peer) && end !== known.get(peer))) {
+      for (const key of this.mergedFields) this.mirroredFields.delete(key);
+      this.mergedFields.clear();
+    }
     if (known.size === 0) return;
     // Loro merges foreign histories without complaint. They show as a second beginning.
-    for (const peer of this.doc.oplogVersion().toJSON().keys()) {
+    for (const peer of version.keys()) {
       if (!known.has(peer) && this.doc.getChangeAt({ peer, counter: 0 }).deps.length === 0) {
         refuseOtherHistory();
       }

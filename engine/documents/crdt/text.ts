@@ -80,21 +80,17 @@ export class TextWriter {
   revert(edits: readonly TextEdit[], origins: Origins, before: string, after: string): TextEdit[] {
     const stamps = this.stampsIn(0, this.value.length).map((stamp) => origins.of(stamp));
     const present = new Set(stamps);
-    const isUntouched = this.value === after;
     // Whoever has replaced all that an edit put in place of something else meant their own text.
     const standing = edits.filter(
       ({ added }) =>
-        isUntouched ||
         this.isRepaired ||
         added.length === 0 ||
         added.some((stamp) => present.has(origins.of(stamp))),
     );
     if (standing.length === 0) return [];
     const hasLines = [before, after, this.value].some((text) => text.includes("\n"));
-    if (!this.isRepaired && (isUntouched || !hasLines)) {
-      const isRight = (text: string) =>
-        isUntouched ? text === before : !hasNewValue(text, [before, this.value]);
-      const done = this.revertCharacters(standing, origins, stamps, isRight);
+    if (!this.isRepaired && (this.value === after || !hasLines)) {
+      const done = this.revertCharacters(standing, origins, stamps, before);
       if (done) return done;
     }
     // Lines may have been moved or deleted since, so a place between characters means little.
@@ -108,13 +104,13 @@ export class TextWriter {
 
   /**
    * Removes what is left of the characters that the edits added, and restores those they removed.
-   * Does nothing if the text would not be right then.
+   * Does nothing if that would join two values into one.
    */
   private revertCharacters(
     edits: readonly TextEdit[],
     origins: Origins,
     stamps: Stamp[],
-    isRight: (text: string) => boolean,
+    before: string,
   ): TextEdit[] | undefined {
     const added = new Set(edits.flatMap((edit) => edit.added.map((stamp) => origins.of(stamp))));
     const restoredAt = this.placesOf(edits, stamps, origins);
@@ -135,7 +131,7 @@ export class TextWriter {
       if (isAdded(index)) splice.end++;
     }
 
-    if (!isRight(spliced(this.value, splices))) return undefined;
+    if (hasNewValue(spliced(this.value, splices), [before, this.value])) return undefined;
     const done = this.apply(splices);
     splices.forEach(({ restores }, i) => {
       done[i]?.added.forEach((stamp, unit) => {
