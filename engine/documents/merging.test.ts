@@ -319,6 +319,37 @@ test.each([
   expect(phone.document.nodes[1]?.title).toBe(`先说：${one}！`);
 });
 
+test.each([
+  {
+    what: "a line that one splits and the other rewords",
+    start: "买牛奶，去药店\n回家",
+    ours: "买牛奶\n去药店\n回家",
+    theirs: "买牛奶，去大药店\n回家",
+    merged: "买牛奶\n去大药店\n回家",
+    undone: "买牛奶，去大药店\n回家",
+  },
+  {
+    what: "rows of a table",
+    start: "| 项 | 元 |\n| 1 | 2 |\n| 3 | 4 |",
+    ours: "| 项 | 元 |\n| 1 | 5 |\n| 3 | 4 |",
+    theirs: "| 项 | 元 |\n| 1 | 2 |\n| 6 | 4 |\n| 7 | 8 |",
+    merged: "| 项 | 元 |\n| 1 | 5 |\n| 6 | 4 |\n| 7 | 8 |",
+    undone: "| 项 | 元 |\n| 1 | 2 |\n| 6 | 4 |\n| 7 | 8 |",
+  },
+])("both changes of $what stay, and one is undone alone", async (row) => {
+  const [phone, tablet] = await devices();
+  const write = (device: EngineClient, note: string) =>
+    device.run("setNote", { nodeId: device.idOf("a"), note });
+  await write(tablet, row.start);
+  await settle(phone, tablet);
+  await write(phone, row.ours);
+  await write(tablet, row.theirs);
+  await settle(phone, tablet);
+  expect(phone.topic("a").note).toBe(row.merged);
+  await phone.run("undo", {});
+  expect(phone.topic("a").note).toBe(row.undone);
+});
+
 test("a title keeps its words after an earlier version of them was taken back", async () => {
   const [phone, tablet] = await devices();
   const nodeId = phone.idOf("a");

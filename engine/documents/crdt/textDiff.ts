@@ -252,3 +252,11 @@ export function diffTexts(before: string, after: string, isSeam: SeamTest): Spli
   const splices = (hasLines ? diffLines : diffPhrases)(before, after, isSeam);
   return aroundValues(splices, before, after);
 }
+
+/** The same, but a line end counts like any other character. */
+export const diffWords = (before: string, after: string): Splice[] =>
+  aroundValues(
+    diffPhrases(before, after, () => false),
+    before,
+    after,
+  );
