@@ -162,6 +162,26 @@ test.each(Object.keys(NOTES).flatMap((place) => SEEDS.map((seed) => [place, seed
   },
 );
 
+test.each(SEEDS)("undo and redo retrace every change of a list (seed %i)", async (seed) => {
+  const random = seedEverything(seed);
+  const unused = [...GOODS];
+  const device = await engineWith("计划", "清单");
+  const { write, read } = NOTES["a note"] ?? TITLE;
+  const states = [""];
+  while (unused.length > 18) {
+    await write(device, changeList(read(device), random, unused));
+    if (read(device) !== states.at(-1)) states.push(read(device));
+  }
+  for (const state of states.toReversed().slice(1)) {
+    await device.run("undo", {});
+    expect(read(device)).toBe(state);
+  }
+  for (const state of states.slice(1)) {
+    await device.run("redo", {});
+    expect(read(device)).toBe(state);
+  }
+});
+
 test.each(SEEDS)("a title holds only values that somebody wrote (seed %i)", async (seed) => {
   const random = seedEverything(seed);
   const facts = ["出发", "集合", "预算", "人数"].map((name) => `${name} ${random.pick(VALUES)}`);

@@ -319,6 +319,37 @@ test.each([
   expect(phone.document.nodes[1]?.title).toBe(`先说：${one}！`);
 });
 
+test.each([
+  {
+    what: "a line that one splits and the other rewords",
+    start: "买牛奶，去药店\n回家",
+    ours: "买牛奶\n去药店\n回家",
+    theirs: "买牛奶，去大药店\n回家",
+    merged: "买牛奶\n去大药店\n回家",
+    undone: "买牛奶，去大药店\n回家",
+  },
+  {
+    what: "rows of a table",
+    start: "| 项 | 元 |\n| 1 | 2 |\n| 3 | 4 |",
+    ours: "| 项 | 元 |\n| 1 | 5 |\n| 3 | 4 |",
+    theirs: "| 项 | 元 |\n| 1 | 2 |\n| 6 | 4 |\n| 7 | 8 |",
+    merged: "| 项 | 元 |\n| 1 | 5 |\n| 6 | 4 |\n| 7 | 8 |",
+    undone: "| 项 | 元 |\n| 1 | 2 |\n| 6 | 4 |\n| 7 | 8 |",
+  },
+])("both changes of $what stay, and one is undone alone", async (row) => {
+  const [phone, tablet] = await devices();
+  const write = (device: EngineClient, note: string) =>
+    device.run("setNote", { nodeId: device.idOf("a"), note });
+  await write(tablet, row.start);
+  await settle(phone, tablet);
+  await write(phone, row.ours);
+  await write(tablet, row.theirs);
+  await settle(phone, tablet);
+  expect(phone.topic("a").note).toBe(row.merged);
+  await phone.run("undo", {});
+  expect(phone.topic("a").note).toBe(row.undone);
+});
+
 test("a title keeps its words after an earlier version of them was taken back", async () => {
   const [phone, tablet] = await devices();
   const nodeId = phone.idOf("a");
@@ -334,27 +365,46 @@ test("a title keeps its words after an earlier version of them was taken back", 
   expect(tablet.document.nodes[1]?.title).toBe("孩子的证件（原件）");
 });
 
-test("what an earlier build makes of two corrections counts", async () => {
-  const [phone, tablet] = await devices();
-  const nodeId = phone.idOf("a");
-  await retitle(phone, "a", "3000");
-  await settle(phone, tablet);
-  await retitle(phone, "3000", "3500");
-  await retitle(tablet, "3000", "4000");
-  await settle(phone, tablet);
+describe("of two corrections and an earlier build", () => {
+  async function corrected() {
+    const [phone, tablet] = await devices();
+    const { id: nodeId } = phone.topic("a");
+    await retitle(phone, "a", "3000");
+    await settle(phone, tablet);
+    const before = await phone.bundle();
+    await retitle(phone, "3000", "3500");
+    await retitle(tablet, "3000", "4000");
+    await settle(phone, tablet);
 
-  const earlier = LoroDoc.fromSnapshot(base64ToBytes((await phone.bundle()).snapshotBase64));
-  earlier.setPeerId(7n);
-  const topics = earlier.getTree("tree").getNodes();
-  const title = topics.find(({ data }) => data.get("id") === `"${nodeId}"`)?.data.get("title");
-  if (!(title instanceof LoroText)) throw new Error("The title is no text.");
-  title.update("都不对");
-  const updatesBase64 = [bytesToBase64(earlier.export({ mode: "update" }))];
-  await phone.run("importCloudDocument", { id: phone.document.id, updatesBase64 });
-  expect(phone.document.nodes[1]?.title).toBe("都不对");
-  await retitle(phone, "都不对", "都对");
-  await settle(phone, tablet);
-  expect(tablet.document.nodes[1]?.title).toBe("都对");
+    async function writeEarlier(start: typeof before, title: string) {
+      const earlier = LoroDoc.fromSnapshot(base64ToBytes(start.snapshotBase64));
+      earlier.setPeerId(7n);
+      const topics = earlier.getTree("tree").getNodes();
+      const stored = topics.find(({ data }) => data.get("id") === `"${nodeId}"`)?.data.get("title");
+      if (!(stored instanceof LoroText)) throw new Error("The title is no text.");
+      stored.update(title);
+      const updatesBase64 = [bytesToBase64(earlier.export({ mode: "update" }))];
+      await phone.run("importCloudDocument", { id: phone.document.id, updatesBase64 });
+    }
+    return { phone, tablet, before, writeEarlier };
+  }
+
+  test("what that makes of them counts", async () => {
+    const { phone, tablet, writeEarlier } = await corrected();
+    await writeEarlier(await phone.bundle(), "都不对");
+    expect(phone.document.nodes[1]?.title).toBe("都不对");
+    await retitle(phone, "都不对", "都对");
+    await settle(phone, tablet);
+    expect(tablet.document.nodes[1]?.title).toBe("都对");
+  });
+
+  test("all devices read the same, though its change shows nowhere", async () => {
+    const { phone, before, writeEarlier } = await corrected();
+    await writeEarlier(before, "");
+    const other = new EngineClient();
+    await other.pullFrom(phone);
+    expect(phone.outline()).toBe(other.outline());
+  });
 });
 
 describe("undo", () => {

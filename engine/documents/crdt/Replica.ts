@@ -15,7 +15,7 @@ import { discard, withHandle } from "./handles";
 import { type Stamp, stampOf } from "./origins";
 import { readSpeakerNote } from "./privacy";
 import { TextWriter } from "./text";
-import { latestWordings, mergedWording, newPeerId, noteWording } from "./wordings";
+import { latestWordings, mergedWording, newPeerId, notesNone, noteWording } from "./wordings";
 
 /** The document's own fields. As a parent, it stands for the top of the tree. */
 export const META = "meta";
@@ -67,6 +67,8 @@ export class Replica {
   private readonly tree: LoroTree;
   private readonly mirroredFields = new Map<Key, Fields>();
   private readonly mirroredChildren = new Map<Key, ItemKey[]>();
+  /** Read from several wordings. Any later change of an earlier build can alter how they merge. */
+  private readonly mergedFields = new Set<Key>();
   /** Created since the last commit, so nobody else can be adding below them. */
   private readonly unshared = new Set<Key>();
 
@@ -240,9 +242,14 @@ export class Replica {
     } finally {
       unsubscribe();
     }
+    const version = this.doc.oplogVersion().toJSON();
+    if ([...version].some(([peer, end]) => notesNone(peer) && end !== known.get(peer))) {
+      for (const key of this.mergedFields) this.mirroredFields.delete(key);
+      this.mergedFields.clear();
+    }
     if (known.size === 0) return;
     // Loro merges foreign histories without complaint. They show as a second beginning.
-    for (const peer of this.doc.oplogVersion().toJSON().keys()) {
+    for (const peer of version.keys()) {
       if (!known.has(peer) && this.doc.getChangeAt({ peer, counter: 0 }).deps.length === 0) {
         refuseOtherHistory();
       }
@@ -259,7 +266,9 @@ export class Replica {
     if (wordings.length < 2) return decodeFields(stored);
     const merged = TEXT_FIELDS.flatMap((name) => {
       const latest = latestWordings(wordings, name);
-      const text = latest.length > 1 ? this.mergeWordings(key, name, latest) : undefined;
+      if (latest.length < 2) return [];
+      this.mergedFields.add(key);
+      const text = this.mergeWordings(key, name, latest);
       return text === undefined ? [] : [[name, text]];
     });
     return decodeFields({ ...stored, ...Object.fromEntries(merged) });

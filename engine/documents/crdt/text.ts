@@ -88,8 +88,9 @@ export class TextWriter {
         added.some((stamp) => present.has(origins.of(stamp))),
     );
     if (standing.length === 0) return [];
-    if (!this.isRepaired && ![before, after, this.value].some((text) => text.includes("\n"))) {
-      const done = this.revertCharacters(standing, origins, stamps, before);
+    const hasLines = [before, after, this.value].some((text) => text.includes("\n"));
+    if (!this.isRepaired && (this.value === after || !hasLines)) {
+      const done = this.revertCharacters(standing, origins, stamps, before, after);
       if (done) return done;
     }
     // Lines may have been moved or deleted since, so a place between characters means little.
@@ -103,13 +104,14 @@ export class TextWriter {
 
   /**
    * Removes what is left of the characters that the edits added, and restores those they removed.
-   * Does nothing if that would join two values into one.
+   * Does nothing if that would join two values into one, or leave part of the latest edit.
    */
   private revertCharacters(
     edits: readonly TextEdit[],
     origins: Origins,
     stamps: Stamp[],
     before: string,
+    after: string,
   ): TextEdit[] | undefined {
     const added = new Set(edits.flatMap((edit) => edit.added.map((stamp) => origins.of(stamp))));
     const restoredAt = this.placesOf(edits, stamps, origins);
@@ -130,7 +132,9 @@ export class TextWriter {
       if (isAdded(index)) splice.end++;
     }
 
-    if (hasNewValue(spliced(this.value, splices), [before, this.value])) return undefined;
+    const reverted = spliced(this.value, splices);
+    if (this.value === after && reverted !== before) return undefined;
+    if (hasNewValue(reverted, [before, this.value])) return undefined;
     const done = this.apply(splices);
     splices.forEach(({ restores }, i) => {
       done[i]?.added.forEach((stamp, unit) => {

@@ -178,7 +178,7 @@ function diffPhrases(before: string, after: string, isSeam: SeamTest): Splice[] 
   );
 }
 
-/** Widened so that no splice begins or ends inside a value of either text. */
+/** Widened so that no splice begins or ends inside a value of either text. Those that touch are joined. */
 function aroundValues(splices: readonly Splice[], before: string, after: string): Splice[] {
   const widened: Splice[] = [];
   /** How much further on a place stands in `after`: in front of the splice, and behind it. */
@@ -199,8 +199,8 @@ function aroundValues(splices: readonly Splice[], before: string, after: string)
         valueAround(after, end + shiftBehind)[1] - shiftBehind,
       );
       const next = splices[i + 1];
-      const holdsNext = next !== undefined && right > next.start;
-      isDone = left === start && right === end;
+      const holdsNext = next !== undefined && right >= next.start;
+      isDone = left === start && right === end && !holdsNext;
       [start, end] = [left, holdsNext ? next.end : right];
       if (holdsNext) take(splices[++i]);
     }
@@ -252,3 +252,11 @@ export function diffTexts(before: string, after: string, isSeam: SeamTest): Spli
   const splices = (hasLines ? diffLines : diffPhrases)(before, after, isSeam);
   return aroundValues(splices, before, after);
 }
+
+/** The same, but a line end counts like any other character. */
+export const diffWords = (before: string, after: string): Splice[] =>
+  aroundValues(
+    diffPhrases(before, after, () => false),
+    before,
+    after,
+  );

@@ -1,6 +1,6 @@
 // Two texts that were made of one, put together.
 import { sameValue } from "./fields";
-import { diffTexts, type Splice } from "./textDiff";
+import { diffWords, type Splice } from "./textDiff";
 import { type Clause, clausesOf, isListItem, linesOf, pairParts, unmovedParts } from "./textParts";
 import { holdsValue } from "./values";
 
@@ -29,8 +29,7 @@ const wouldFuse = (left: string, right: string) =>
 
 /** Merges two wordings. Where they differ over a value, the later one stands whole. */
 function mergePhrases(base: string, earlier: string, later: string): string {
-  const changesTo = (changed: string) => diffTexts(base, changed, () => false);
-  const [ours, theirs] = [changesTo(later), changesTo(earlier)];
+  const [ours, theirs] = [diffWords(base, later), diffWords(base, earlier)];
   const isBeaten = (splice: Splice, rivals: Splice[], wins: (rival: Splice) => boolean) =>
     rivals.some((rival) => compete(splice, rival, base) && wins(rival));
   const keptTheirs = theirs.filter(
@@ -62,7 +61,8 @@ interface Part extends Clause {
 
 function versionOf(base: readonly Clause[], version: readonly Clause[]) {
   const textsOf = (parts: readonly Clause[]) => parts.map(({ text }) => text);
-  const origins = pairParts(textsOf(base), textsOf(version));
+  const isReworded = base.length === 1 && version.length === 1;
+  const origins = isReworded ? [0] : pairParts(textsOf(base), textsOf(version));
   const parts = version.map((part, i): Part => ({ ...part, origin: origins[i] ?? -1 }));
   return {
     parts,
@@ -135,6 +135,12 @@ function mergeClauses(base: string, earlier: string, later: string): string {
   return endsOpen ? merged : merged.replace(COMMA, "");
 }
 
+/** Whether the same words only stand in other lines, as when one was split or two were joined. */
+function isRebroken(base: string, version: string): boolean {
+  const wordsIn = (text: string) => text.replace(/[\s\p{P}]/gu, "");
+  return linesOf(base).length !== linesOf(version).length && wordsIn(base) === wordsIn(version);
+}
+
 /**
  * Merges two versions of a text. A line or a clause that only one of them touched ends as it is
  * there, and changes in different places of one all stay.
@@ -147,6 +153,9 @@ export function mergeTexts(base: string, earlier: string, later: string): string
   }
   if (earlier === base || earlier === later) return later;
   if (later === base) return earlier;
+  if (isRebroken(base, earlier) || isRebroken(base, later)) {
+    return mergePhrases(base, earlier, later);
+  }
   const [start, theirs, ours] = versions.map((text) =>
     linesOf(text).map((line) => ({ text: line, end: "" })),
   );

@@ -29,7 +29,7 @@ export const isListItem = (line: string) => /^\s*(?:[-*+•]|\d+[.)、])\s/.test
 /** What one knows a line by. Its amounts are what gets corrected. */
 function wordsOf(line: string): string {
   const item = itemOf(line);
-  const words = withoutValues(item).replace(/\[[ xX]\]|[\s\p{P}]/gu, "");
+  const words = withoutValues(item).replace(/\[[ xX]\]|[\s\p{P}\p{Sm}\p{Sc}\p{Sk}]/gu, "");
   return words || (valuesIn(item)[0] ?? "");
 }
 
@@ -53,7 +53,6 @@ function likeness(one: string, other: string): number {
 
 /** For each later line, the index of the one that it was, or -1 for a new line. */
 export function pairParts(before: readonly string[], after: readonly string[]): number[] {
-  if (before.length === 1 && after.length === 1) return [0];
   const origins = after.map(() => -1);
   const taken = new Set<number>();
   const isFree = (from: number, to: number) => !taken.has(from) && origins[to] === -1;

@@ -163,6 +163,7 @@ class WordingHistory {
 /** Builds that note no wordings write under shorter peer ids. */
 const PEER_MARK = 1n << 56n;
 export const newPeerId = () => BigInt(`0x${randomHex(7)}`) + PEER_MARK;
+export const notesNone = (peer: PeerID) => BigInt(peer) < PEER_MARK;
 
 /** Whether an earlier build has written to the text since. What it made of it then counts. */
 function isWrittenSince(doc: LoroDoc, text: ContainerID, latest: readonly Stamp[]): boolean {
@@ -170,7 +171,7 @@ function isWrittenSince(doc: LoroDoc, text: ContainerID, latest: readonly Stamp[
   const present = withHandle(doc.oplogVersion(), (version) => version.toJSON());
   return [...present].some(([peer, end]) => {
     const counter = known.get(peer) ?? 0;
-    if (BigInt(peer) >= PEER_MARK || counter >= end) return false;
+    if (!notesNone(peer) || counter >= end) return false;
     return doc.getChangedContainersIn({ peer, counter }, end - counter).includes(text);
   });
 }
