@@ -124,6 +124,7 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
   let drawn = opened;
   let announced: Correction | undefined;
   let kept: Kept = { id: opened.inputs.selectedId, held: false };
+  let placed = false;
 
   function keepFrom(before: CameraScene, scene: CameraScene, toggledId: string | undefined) {
     const { selectedId } = scene.inputs;
@@ -144,6 +145,12 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
       const [before, scene] = [drawn, latest()];
       drawn = scene;
       const { editing, viewportRef } = scene.inputs;
+      placed ||= viewportRef.current?.isPlaced() ?? false;
+      if (!placed) {
+        // The first fit is on its way, and may know only the layout before this one.
+        viewportRef.current?.keepFitted();
+        return;
+      }
       const toggledId = toggledBetween(before, scene);
       keepFrom(before, scene, toggledId);
       followFreeArea(before, scene);

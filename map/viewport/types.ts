@@ -76,6 +76,8 @@ export interface NativeMapViewportHandle {
   fitContent(options?: MoveOptions): void;
   /** Fits again, unless the camera has been moved since the last fit. */
   keepFitted(): void;
+  /** The camera has its first pose. Before that, there is nothing to hold still. */
+  isPlaced(): boolean;
   /** Whether nothing has moved the camera since the last fit. */
   isFitted(): boolean;
   zoomBy(factor: number, options?: MoveOptions): void;

@@ -30,6 +30,7 @@ export function createViewportHandle(
     fitContent: ({ animated = true } = {}) => scheduleOnUI(fitContent, camera, animated),
     keepFitted: () => scheduleOnUI(keepFitted, camera),
     isFitted: () => camera.fitted.get(),
+    isPlaced: () => camera.initialized.get(),
     zoomBy: (factor, { animated = true } = {}) => scheduleOnUI(zoomBy, camera, factor, animated),
     setScale: (scale, { animated = true } = {}) =>
       scheduleOnUI(zoomToScale, camera, scale, animated),

@@ -130,7 +130,7 @@ test.describe("backups", () => {
       await readFile(encrypted, "utf8"),
     );
     await decryptWith(page, PASSWORD);
-    await expect(page.getByTestId("jor-library-notice")).toContainText("已从网页端备份恢复");
+    await expect(page.getByTestId("jor-library-notice")).toContainText("本机已保留 2 份较新脑图");
   });
 });
 
