@@ -36,9 +36,11 @@ test("a topic dropped on another becomes its child, with its own children", asyn
   await expect(page.getByTestId("jor-drag-status")).toBeVisible();
   await fingers.slide([await centerOf(topic(page, "b"))]);
   await fingers.lift();
+  // Each level stands to the right of the one above it.
+  const leftOf = async (id: string) => (await boxOf(topic(page, id))).x;
+  await expect.poll(async () => Math.sign((await leftOf("a")) - (await leftOf("b")))).toBe(1);
+  expect(await leftOf("a1")).toBeGreaterThan(await leftOf("a"));
   await expect(page.getByTestId("jor-undo")).toBeEnabled();
-  await page.getByTestId("jor-view-outline").tap();
-  await expect(topic(page, "a1")).toHaveAccessibleName("4级，a1");
 });
 
 test("a topic dropped at the edge of another goes after it, or before it", async ({ page }) => {
