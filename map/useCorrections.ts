@@ -19,13 +19,14 @@ function nearestToCenter({ inputs, canvas: { positions }, size }: CameraScene) {
   return nearest;
 }
 
-/** What the eye rests on: the selected topic while that is in view. */
-function lookedAt(scene: CameraScene) {
+/** What the eye rests on: the topic last worked on, or the selected one, while that is in view. */
+function lookedAt(scene: CameraScene, keptId: string | null) {
   const { inputs, canvas, size } = scene;
-  const selected = canvas.byId.get(inputs.selectedId ?? "");
   const pose = inputs.viewportRef.current?.getViewport();
-  const isSeen = selected && pose && size && isInView(selected, pose, size, inputs);
-  return isSeen ? selected : nearestToCenter(scene);
+  const seen = [keptId, inputs.selectedId]
+    .map((id) => canvas.byId.get(id ?? ""))
+    .find((position) => position && pose && size && isInView(position, pose, size, inputs));
+  return seen ?? nearestToCenter(scene);
 }
 
 function isSelectionOnScreen({ inputs, canvas, size }: CameraScene): boolean {
@@ -171,12 +172,12 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
     beforeMeasuredLayout({ first, waited, moved }: BatchTiming) {
       const { initialViewport, editing } = latest().inputs;
       // Topics that grow out of sight would push away what the camera has just come to rest on.
-      if (waited) announced = holdingStill(lookedAt(latest()));
+      if (waited) announced = holdingStill(lookedAt(latest(), kept.id));
       // The first fit went by estimated heights.
       else if (first && !initialViewport && !editing) announced = fitAgain;
       if (waited) kept = { ...kept, held: false };
       // Some appear, and are measured, only once the camera rests.
-      else if (moved) kept = { id: lookedAt(latest())?.node.id ?? null, held: true };
+      else if (moved) kept = { id: lookedAt(latest(), kept.id)?.node.id ?? null, held: true };
     },
     /** A topic put beyond the top or the left edge moves the canvas's origin, and all on it. */
     beforeFreePlacement() {
