@@ -1,9 +1,14 @@
-import { type DocumentRecord, type EngineReply, recordEquals, recordsEqual } from "@velmora/format";
+import {
+  type DocumentRecord,
+  type EngineReply,
+  idsOf,
+  recordEquals,
+  recordsEqual,
+} from "@velmora/format";
 import { BUILTIN_SEED_DOCUMENT_ID, type CommitOptions } from "@velmora/model";
 import { primeNewDocumentLocalState, warmDocumentLocalState } from "@velmora/storage";
 import { changeAutoSyncMeta, lowerStaleSyncMarks } from "@/cloud/sync/bookkeeping";
 import { recordCreatedDocuments } from "@/cloud/sync/metadata";
-import { idsOf } from "@/cloud/sync/removal";
 import type { AppRuntimeState } from "../AppRuntimeState";
 import { applyEngineReply } from "./publish";
 

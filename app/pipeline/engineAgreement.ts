@@ -1,7 +1,6 @@
 // Every list that the engine answers with replaces the stored one, so the two must not drift apart.
-import type { DocumentRecord, EngineAction, EnginePayload } from "@velmora/format";
+import { type DocumentRecord, type EngineAction, type EnginePayload, idsOf } from "@velmora/format";
 import type { DocumentOptions } from "@velmora/model";
-import { idsOf } from "@/cloud/sync/removal";
 import type { AppRuntimeState } from "../AppRuntimeState";
 import { commitEngineReply } from "./commit";
 

@@ -1,4 +1,10 @@
-import type { DocumentRecord, DocumentSummary, EngineDocument, EngineReply } from "@velmora/format";
+import {
+  type DocumentRecord,
+  type DocumentSummary,
+  type EngineDocument,
+  type EngineReply,
+  idsOf,
+} from "@velmora/format";
 import {
   type AppModel,
   keepDocumentIdentity,
@@ -10,7 +16,6 @@ import {
 import { recordLocalDocumentOpened, recordShelfDocumentOpened } from "@velmora/storage";
 import { isUnsyncedSeed } from "@/cloud/sync/accountBinding";
 import { deriveEntrySyncStatus, deriveLibraryFields } from "@/cloud/sync/cloudState";
-import { idsOf } from "@/cloud/sync/removal";
 import { commitLibraryShelf } from "@/cloud/sync/shelf";
 import type { AppRuntimeState } from "../AppRuntimeState";
 import { loadDocumentAssetDataUris } from "../images";

@@ -1,3 +1,4 @@
+import { findById } from "@velmora/format";
 import type { CloudAccount, Core } from "@velmora/model";
 import { isTrashedOrPendingTrash } from "../sync/accountBinding";
 import { patchSyncMark } from "../sync/bookkeeping";
@@ -5,7 +6,6 @@ import { publishCloudState } from "../sync/cloudState";
 import { clearFailure } from "../sync/failedMaps";
 import {
   boundMarkOf,
-  findById,
   hasUnsentEdits,
   pendingSaveEnded,
   reloadImagesIfOpen,

@@ -1,4 +1,4 @@
-import { type ImportReport, ownValue } from "@velmora/format";
+import { findById, type ImportReport, ownValue } from "@velmora/format";
 import {
   type AppActions,
   type AutoSyncMetadata,
@@ -27,7 +27,6 @@ import { clearFailure, dismissNotices } from "../sync/failedMaps";
 import { warnOfMissingImages } from "../sync/imageTransfer";
 import {
   boundMarkOf,
-  findById,
   hasUnsentEdits,
   isEmptyInCloud,
   recordOf,

@@ -1,4 +1,4 @@
-import { ownValue } from "@velmora/format";
+import { findById, ownValue } from "@velmora/format";
 import {
   type AppActions,
   type AutoSyncMetadata,
@@ -22,7 +22,7 @@ import {
 import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
 import { clearFailure } from "../sync/failedMaps";
-import { findById, recordOf } from "../sync/localCopy";
+import { recordOf } from "../sync/localCopy";
 import {
   type AccountScope,
   accountsOwedTrash,

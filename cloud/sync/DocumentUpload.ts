@@ -1,4 +1,4 @@
-import type { CloudBundle, EnginePayload } from "@velmora/format";
+import { type CloudBundle, type EnginePayload, findById } from "@velmora/format";
 import {
   type CloudAccount,
   type CloudRole,
@@ -15,7 +15,7 @@ import { CloudSyncError, classifyCloudError } from "../service/errors";
 import { isListedInCloud, isTrashedOrPendingTrash } from "./accountBinding";
 import { changeAutoSyncMeta } from "./bookkeeping";
 import { forgetUploadedImages, uploadImages } from "./imageTransfer";
-import { boundMarkOf, findById, recordOf, recordTransfer } from "./localCopy";
+import { boundMarkOf, recordOf, recordTransfer } from "./localCopy";
 import { isDocumentLocalOnly, scopedIds, setCreatedInCloud } from "./metadata";
 import { sendOwedTrash, setTrashOwed } from "./owedTrash";
 import { importCloudState, pullCloudDocumentIntoLocal } from "./pull";

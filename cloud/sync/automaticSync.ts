@@ -1,8 +1,9 @@
+import { findById } from "@velmora/format";
 import type { AppModel, CommittedEdit, Core } from "@velmora/model";
 import type { LiveSync } from "../live/LiveSync";
 import { AutomaticCloudSyncController } from "./AutomaticCloudSyncController";
 import { publishCloudState } from "./cloudState";
-import { findById, refreshShownDocument } from "./localCopy";
+import { refreshShownDocument } from "./localCopy";
 import { isReadyToSync, runAutomaticSyncPass } from "./pass";
 import { pullCloudShelf } from "./shelf";
 

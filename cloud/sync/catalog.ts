@@ -1,4 +1,4 @@
-import { ownValue } from "@velmora/format";
+import { idsOf, ownValue } from "@velmora/format";
 import type { CloudAccount, CloudDocumentRow, CloudListing, Core } from "@velmora/model";
 import { listCloudDirectory, listCloudTrash } from "../service/documents";
 import { classifyCloudError } from "../service/errors";
@@ -7,7 +7,6 @@ import { publishCloudState } from "./cloudState";
 import { clearPassingTrouble } from "./failedMaps";
 import { boundMarkOf, hasUnsentEdits, recordOf } from "./localCopy";
 import { type FetchedLists, removeRemoteDeletedCleanCopies } from "./remoteDeletions";
-import { idsOf } from "./removal";
 import { followReturns } from "./returns";
 import { pullCloudShelf } from "./shelf";
 import { handleCloudError, isSameSignIn, noteSignInAccepted } from "./signIn";

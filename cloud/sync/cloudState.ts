@@ -1,4 +1,4 @@
-import { ownValue } from "@velmora/format";
+import { idsOf, ownValue } from "@velmora/format";
 import {
   type AppModel,
   BUILTIN_SEED_DOCUMENT_ID,
@@ -12,7 +12,6 @@ import { holdsTypedText } from "@velmora/storage";
 import { isHeldByCloud, isListedInCloud } from "./accountBinding";
 import { matchesAccountBinding, scopedIds } from "./metadata";
 import { deriveDocumentSyncStatus } from "./policy";
-import { idsOf } from "./removal";
 
 export function deriveEntrySyncStatus({ sync }: CoreState, documentId: string, updatedAt: number) {
   const { syncStatus, cloudRole } = deriveDocumentSyncStatus({

@@ -1,6 +1,12 @@
 // Presentation drafts on their way to the cloud. It keeps one text for each sheet and compares only
 // times, so every draft is joined with the one that is there before it takes its place.
-import { type JoinedStage, NEVER_EDITED, ownValue, type PortableDocument } from "@velmora/format";
+import {
+  findById,
+  type JoinedStage,
+  NEVER_EDITED,
+  ownValue,
+  type PortableDocument,
+} from "@velmora/format";
 import type { CloudAccount, Core } from "@velmora/model";
 import {
   exportAllSavedStagesAsync,
@@ -17,7 +23,7 @@ import {
 } from "../service/stage/drafts";
 import { isCloudBoundForAccount, isTrashedOrPendingTrash } from "./accountBinding";
 import { uploadImages } from "./imageTransfer";
-import { findById, recordOf } from "./localCopy";
+import { recordOf } from "./localCopy";
 import { mayPass, requestPassNow } from "./signIn";
 
 /** Joins the device's draft with another one. Null when one of them holds no presentation. */

@@ -1,4 +1,4 @@
-import { ownValue } from "@velmora/format";
+import { idsOf, ownValue } from "@velmora/format";
 import {
   type CloudDocumentRow,
   type CloudRole,
@@ -8,7 +8,7 @@ import {
   type TrashEntry,
   UNTITLED_DOCUMENT,
 } from "@velmora/model";
-import { activeIdsOf, idsOf } from "./removal";
+import { activeIdsOf } from "./removal";
 
 /** The model's fields of the same names. The cloud's lists count only while `signedIn`. */
 interface LibrarySources {

@@ -1,4 +1,10 @@
-import { type DocumentRecord, type EngineReply, ownValue, recordsEqual } from "@velmora/format";
+import {
+  type DocumentRecord,
+  type EngineReply,
+  findById,
+  ownValue,
+  recordsEqual,
+} from "@velmora/format";
 import type { CloudAccount, Core, CoreState, SyncMark } from "@velmora/model";
 import { changeAutoSyncMeta, writeSyncMark } from "./bookkeeping";
 import { clearFailure } from "./failedMaps";
@@ -8,10 +14,6 @@ import {
   matchesAccountBinding,
   setDocumentGlobalLocalOnly,
 } from "./metadata";
-
-export function findById<Item extends { id: string }>(items: readonly Item[] | null, id: string) {
-  return items?.find((item) => item.id === id);
-}
 
 export function recordOf(core: CoreState, documentId: string): DocumentRecord | undefined {
   return findById(core.currentRecords, documentId);

@@ -1,4 +1,4 @@
-import { type DocumentRecord, messageOf, ownValue } from "@velmora/format";
+import { type DocumentRecord, findById, messageOf, ownValue } from "@velmora/format";
 import type {
   CloudAccount,
   CloudDocumentRow,
@@ -19,7 +19,7 @@ import { patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { adoptCatalog, noteCatalogRequest, refreshCatalog } from "./catalog";
 import { publishCloudState } from "./cloudState";
 import { documentsWithUnsentDrafts, sendDrafts } from "./draftUploads";
-import { boundMarkOf, findById, hasUnsentEdits, pendingSaveEnded, recordOf } from "./localCopy";
+import { boundMarkOf, hasUnsentEdits, pendingSaveEnded, recordOf } from "./localCopy";
 import { scopedIds } from "./metadata";
 import { sendOwedTrash } from "./owedTrash";
 import { canAutoUploadDocument, shouldAutoPullCloudDocument } from "./policy";

@@ -1,4 +1,4 @@
-import { type EnginePayload, type EngineReply, messageOf } from "@velmora/format";
+import { type EnginePayload, type EngineReply, findById, messageOf } from "@velmora/format";
 import {
   type ActionResult,
   type CloudAccount,
@@ -14,7 +14,6 @@ import { publishCloudState } from "./cloudState";
 import { describeRefusal, showFailedMap } from "./failedMaps";
 import {
   boundMarkOf,
-  findById,
   hasUnsentEdits,
   keepDisplacedCopyLocal,
   recordOf,

@@ -1,4 +1,4 @@
-import { messageOf, ownValue } from "@velmora/format";
+import { findById, messageOf, ownValue } from "@velmora/format";
 import type { AppModel, CloudAccount, Core } from "@velmora/model";
 import { verifyCloudSession } from "../service/account";
 import { CloudSyncError, classifyCloudError, hasHttpStatus } from "../service/errors";
@@ -14,7 +14,7 @@ import {
   showFailedMap,
   showPassingTrouble,
 } from "./failedMaps";
-import { boundMarkOf, findById, hasUnsentEdits } from "./localCopy";
+import { boundMarkOf, hasUnsentEdits } from "./localCopy";
 import { pauseDocument, scopedIds, setDocumentAutoSyncPaused } from "./metadata";
 import { detach } from "./remoteDeletions";
 import {

@@ -1,4 +1,4 @@
-import { ownValue } from "@velmora/format";
+import { findById, ownValue } from "@velmora/format";
 import type {
   AutoSyncMetadata,
   CloudAccount,
@@ -16,7 +16,7 @@ import {
 } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
 import { clearFailure, showCutOffMap } from "./failedMaps";
-import { findById, hasUnsentEdits, recordOf } from "./localCopy";
+import { hasUnsentEdits, recordOf } from "./localCopy";
 import {
   forgetCreator,
   handOverDocument,

@@ -1,4 +1,4 @@
-import { type DocumentRecord, ownValue } from "@velmora/format";
+import { type DocumentRecord, idsOf, ownValue } from "@velmora/format";
 import {
   type AutoSyncMetadata,
   BUILTIN_SEED_DOCUMENT_ID,
@@ -21,8 +21,6 @@ interface Library {
   account: AccountScope;
   meta: AutoSyncMetadata;
 }
-
-export const idsOf = (rows: readonly { id: string }[]) => new Set(rows.map(({ id }) => id));
 
 export const activeIdsOf = (rows: readonly CloudDocumentRow[]) =>
   idsOf(rows.filter(({ deletedAt }) => !deletedAt));

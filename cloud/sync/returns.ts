@@ -1,9 +1,9 @@
-import { ownValue } from "@velmora/format";
+import { findById, ownValue } from "@velmora/format";
 import type { CloudAccount, CloudDocumentRow, CoreState, SyncMark } from "@velmora/model";
 import { isSyncBookkeepingUnread } from "@velmora/storage";
 import { changeAutoSyncMeta, writeSyncMark } from "./bookkeeping";
 import { clearFailure } from "./failedMaps";
-import { boundMarkOf, findById, recordOf } from "./localCopy";
+import { boundMarkOf, recordOf } from "./localCopy";
 import {
   isTrashedOrOwedToTrash,
   scopedIds,

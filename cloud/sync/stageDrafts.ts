@@ -1,3 +1,4 @@
+import { findById } from "@velmora/format";
 import type { CloudAccount, Core } from "@velmora/model";
 import {
   clearUnchangedStageAsync,
@@ -9,7 +10,7 @@ import { fetchCloudProjection, listCloudTrash } from "../service/documents";
 import { hasHttpStatus } from "../service/errors";
 import { exportPortable, mayUploadDrafts, sendDrafts } from "./draftUploads";
 import { sentImages } from "./imageTransfer";
-import { findById, recordOf } from "./localCopy";
+import { recordOf } from "./localCopy";
 import { handleCloudError } from "./signIn";
 
 function savedDraftsOf(documentId: string): Promise<StageDraftRecord[]> {

@@ -1,4 +1,3 @@
-import { messageOf } from "@velmora/format";
 import {
   type CastingActions,
   type CloudAccount,
@@ -8,6 +7,7 @@ import {
   type StagePublication,
 } from "@velmora/model";
 import { getOrCreateStageAuthorTokenAsync, loadMobileAssetAsync } from "@velmora/storage";
+import { withAccount } from "@/cloud/operations/withAccount";
 import { buildStageAudienceUrl } from "@/cloud/service/stage/links";
 import {
   publishStagePublication,
@@ -15,7 +15,6 @@ import {
   revokeStagePublication,
   uploadStagePublicationAsset,
 } from "@/cloud/service/stage/publications";
-import { handleCloudError } from "@/cloud/sync/signIn";
 import type { CurrentStage } from "./CurrentStage";
 import { persistStagePayload } from "./drafts";
 
@@ -64,18 +63,6 @@ export function createCastingOperations(current: CurrentStage): CastingActions {
   /** The tokens that the service issued, by publication. Only they can change or end it. */
   const issuedTokens = new Map<string, string>();
   const sentAssetIds = new Map<string, string[]>();
-
-  async function withAccount<Fields>(
-    signedOut: string,
-    task: (account: CloudAccount) => Outcome<Fields>,
-  ): Outcome<Fields> {
-    const account = core.sync.accountSession;
-    if (!account) return failure(signedOut);
-    return task(account).catch((error) => {
-      handleCloudError(core, account, error);
-      return failure(messageOf(error));
-    });
-  }
 
   async function publish(
     account: CloudAccount,
@@ -142,30 +129,30 @@ export function createCastingOperations(current: CurrentStage): CastingActions {
     return { ok: true, publicationId, authorToken, accountToken, apiBase, audienceUrl, stage };
   }
 
+  const signedIn = <Fields>(refusal: string, task: (account: CloudAccount) => Outcome<Fields>) =>
+    withAccount(core, task, { refusal, detectsExpiry: true });
+
   return {
     projectStagePublication: (publicationId) =>
       current.queued(async () => ({ ok: true, ...(await project(current, publicationId)) })),
 
     async uploadStagePublicationAssets(publicationId, assetIds, authorToken) {
-      const result = await withAccount(
-        "请先登录云端账号后再上传演说图片素材。",
-        async (account) => ({
-          ok: true,
-          uploadedCount: await uploadAssets(account, publicationId, assetIds, authorToken),
-        }),
-      );
+      const result = await signedIn("请先登录云端账号后再上传演说图片素材。", async (account) => ({
+        ok: true,
+        uploadedCount: await uploadAssets(account, publicationId, assetIds, authorToken),
+      }));
       return { uploadedCount: 0, ...result };
     },
 
     startStageLiveCasting: (publicationId) =>
       current.queued(() =>
-        withAccount("请先登录云端账号后再开启在线投屏。", (account) =>
+        signedIn("请先登录云端账号后再开启在线投屏。", (account) =>
           startCasting(account, publicationId),
         ),
       ),
 
     stopStageLiveCasting: (publicationId, authorToken) =>
-      withAccount("当前未登录云端账号。", async (account) => {
+      signedIn("当前未登录云端账号。", async (account) => {
         await revokeStagePublication(
           account,
           publicationId,

@@ -18,6 +18,7 @@ export * from "./guards";
 export * from "./layoutSpec";
 export * from "./lenient";
 export * from "./lineage";
+export * from "./lookup";
 export * from "./narrowJson";
 export * from "./observable";
 export * from "./portable";

@@ -1,4 +1,4 @@
-import { ownValue } from "./guards";
+import { ownValue } from "./lookup";
 import {
   normalizeStageThemeId,
   type STAGE_COLOR_TOKENS,
