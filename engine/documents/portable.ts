@@ -11,8 +11,8 @@ import {
 } from "@velmora/format";
 import * as v from "valibot";
 import { type DocumentContent, flatten, type Group, type Sheet, type Topic } from "./content";
-import { checkFormatVersion } from "./crdt/readContent";
-import { refuse } from "./refuse";
+import { checkFormatVersion, refuseForeign } from "./crdt/readContent";
+import { nameItem, quoted, refuseFaulty, schemaFaults } from "./formatFaults";
 
 export function toFormatNode({ id, children, data }: Topic): FormatNode {
   return { id, ...data, children: children.map((child) => child.id) };
@@ -54,28 +54,52 @@ export function toPortable(documentId: string, content: DocumentContent): Portab
   };
 }
 
-/** The nodes in outline order. Refuses them unless they form exactly one tree below the root. */
-export function nodesInOrder({ rootId, nodes }: { rootId: string; nodes: FormatNode[] }) {
-  const unplaced = new Map(nodes.map((node) => [node.id, node]));
-  if (unplaced.size < nodes.length) refuse("DUPLICATE_ID", "脑图数据中有重复的主题编号。");
-  const take = (id: string) => {
+/** The nodes in outline order. Reports whatever keeps them from being one tree below the root. */
+export function nodesInOrder(
+  { rootId, nodes }: { rootId: string; nodes: FormatNode[] },
+  report: (fault: string) => void = (fault) => refuseFaulty([fault]),
+): FormatNode[] {
+  const unplaced = new Map<string, FormatNode>();
+  for (const node of nodes) {
+    if (unplaced.has(node.id)) report(`${nameItem("主题", node)}的编号有重复`);
+    unplaced.set(node.id, node);
+  }
+  const take = (id: string, parent?: FormatNode) => {
     const node = unplaced.get(id);
     unplaced.delete(id);
-    return node ?? refuse("FORMAT_INVALID", "脑图的层级结构有误：有主题缺失或被重复引用。");
+    if (node) return [node];
+    report(
+      parent
+        ? `${nameItem("主题", parent)}的子主题${quoted(id)}不存在或被重复引用`
+        : "缺少中心主题",
+    );
+    return [];
   };
-  const ordered = flatten(take(rootId), ({ children }) => children.map(take));
-  if (unplaced.size > 0) refuse("FORMAT_INVALID", "脑图的层级结构有误：有主题未连到中心主题。");
+  const childrenOf = (node: FormatNode) => node.children.flatMap((id) => take(id, node));
+  const ordered = take(rootId).flatMap((root) => flatten(root, childrenOf));
+  for (const node of unplaced.values()) report(`${nameItem("主题", node)}未连到中心主题`);
   return ordered;
+}
+
+function structureFaults({ sheets }: PortableDocument): string[] {
+  const faults: string[] = [];
+  const ids = new Set<string>();
+  for (const sheet of sheets) {
+    const place = nameItem("图页", sheet);
+    if (ids.has(sheet.id)) faults.push(`${place}的编号有重复`);
+    ids.add(sheet.id);
+    nodesInOrder(sheet, (fault) => faults.push(`${place}中${fault}`));
+  }
+  return faults;
 }
 
 /** Checks a document that came from outside. */
 export function parsePortable(value: unknown): PortableDocument {
-  if (isRecord(value) && value.format === FORMAT_NAME) checkFormatVersion(value.formatVersion);
+  if (!isRecord(value) || value.format !== FORMAT_NAME) refuseForeign();
+  checkFormatVersion(value.formatVersion);
   const { success, output } = v.safeParse(PortableDocumentSchema, value, { abortEarly: true });
-  if (!success) refuse("FORMAT_INVALID", "这不是有效的脑图数据，无法读取。");
-  if (new Set(output.sheets.map(({ id }) => id)).size < output.sheets.length) {
-    refuse("DUPLICATE_ID", "脑图数据中有重复的图页编号。");
-  }
-  for (const sheet of output.sheets) nodesInOrder(sheet);
+  if (!success) refuseFaulty(schemaFaults(value));
+  const faults = structureFaults(output);
+  if (faults.length > 0) refuseFaulty(faults);
   return output;
 }

@@ -18,7 +18,9 @@ export function checkFormatVersion(version: unknown): void {
   refuse("FORMAT_VERSION_UNSUPPORTED", "这份脑图的格式版本暂不支持，请更新应用后再试。");
 }
 
-const refuseForeign = () => refuse("FORMAT_INVALID", "这不是有效的脑图数据，无法读取。");
+export function refuseForeign(): never {
+  return refuse("FORMAT_INVALID", "这不是有效的脑图数据，无法读取。");
+}
 
 /** Names the document's history. Refuses what is not a document of ours. */
 export function readBootstrapId(replica: Replica): string {

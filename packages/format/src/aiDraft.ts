@@ -1,6 +1,7 @@
 // What passes between the engine and the AI service: see docs/cloud-api.md.
 import * as v from "valibot";
 import { NonEmptyText, orAbsent } from "./lenient";
+import { clip } from "./titles";
 
 export const AI_TASK_TYPES = ["mindmap", "branch", "presentation"] as const;
 export type AiTaskType = (typeof AI_TASK_TYPES)[number];
@@ -13,11 +14,6 @@ const MAX_NAME_CHARS = 120;
 const MAX_WORDING_CHARS = 500;
 
 const Text = v.nullish(v.string(), "");
-
-function clip(text: string, maxLength: number): string {
-  if (text.length <= maxLength) return text;
-  return `${text.slice(0, maxLength - 1).replace(/[\ud800-\udbff]$/, "")}…`;
-}
 
 /** For what names a task, a map or a route. */
 export const clipAiName = (text: string) => clip(text, MAX_NAME_CHARS);

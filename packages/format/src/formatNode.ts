@@ -43,21 +43,6 @@ export type NodeLink = v.InferOutput<typeof link>;
 export type NodeStyle = v.InferOutput<typeof nodeStyle>;
 export type NoteFormat = v.InferOutput<typeof note>["format"];
 
-export interface FormatViolation {
-  /** Dotted path of the offending value; empty for the node itself. */
-  path: string;
-  rule: string;
-}
-
-/** Every rule that the value breaks; none for a valid node. */
-export function validateFormatNode(value: unknown): FormatViolation[] {
-  const { issues = [] } = v.safeParse(FormatNodeSchema, value);
-  return issues.map((issue) => ({
-    path: v.getDotPath(issue) ?? "",
-    rule: issue.type === "check" ? issue.message : issue.type,
-  }));
-}
-
 /** A node's free offset. An extension that breaks its rule counts as absent. */
 export function readCanvasOffset(extensions: FormatNode["extensions"]) {
   const offset = extensions?.[CANVAS_EXTENSION];

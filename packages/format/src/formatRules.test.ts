@@ -1,21 +1,8 @@
 import { expect, test } from "vitest";
 import { checkRelationCurve, readRelationCurve, reverseRelationCurve } from "./curve";
-import { validateFormatNode } from "./formatNode";
 import { readGroups } from "./groups";
 import { resolveSheetLayout } from "./layoutSpec";
 import { checkThemeToken } from "./themeTokens";
-
-test.each([
-  [{ note: { format: "markdown", text: "" }, style: { color: "#abc" } }, []],
-  [{ children: ["b", "b"] }, ["children"]],
-  [{ links: [{ href: "javascript:alert(1)" }] }, ["links.0.href"]],
-  [{ assetIds: [`sha256:${"A".repeat(64)}`] }, ["assetIds.0"]],
-  [{ id: "", style: { color: "red" } }, ["id", "style.color"]],
-  [{ collapsed: true }, ["collapsed"]],
-])("a topic with %j breaks the rules at %j", (fields, paths) => {
-  const violations = validateFormatNode({ id: "a", title: "", children: [], ...fields });
-  expect(violations.map(({ path }) => path)).toEqual(paths);
-});
 
 test("a curve is refused for one bad field when written, and keeps its sound ones when read", () => {
   const curve = { c1: { x: 1.6, y: -0.2 }, c2: { x: 10_001, y: 0 }, fromSide: "top" };

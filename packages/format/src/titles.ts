@@ -11,3 +11,9 @@ export function resolveEffectiveDocumentTitle(title: string, rootTitle = ""): st
   const root = rootTitle.trim();
   return PLACEHOLDER_ROOT_TITLES.includes(root) ? own || UNTITLED_DOCUMENT : root;
 }
+
+/** Ends a long text with an ellipsis, and never inside a character. */
+export function clip(text: string, maxLength: number): string {
+  if (text.length <= maxLength) return text;
+  return `${text.slice(0, maxLength - 1).replace(/[\ud800-\udbff]$/, "")}…`;
+}
