@@ -50,7 +50,10 @@ export type IdsByAccount = Readonly<Record<string, readonly string[]>>;
 export interface AutoSyncMetadata {
   /** The account under which a document was created, or to which it was bound. */
   creators: Readonly<Record<string, Required<AccountBinding>>>;
-  /** Maps that are not synced with an account, until the user or the service allows it again. */
+  /**
+   * A pause of one map for one account: by the user's "local only", by a deletion, or because the
+   * service has refused the map. Nothing goes up; what a shared map's others write still comes in.
+   */
   pausedByAccount: IdsByAccount;
   /** Those of the paused that only wait until the account may write to them again. */
   awaitingAccessByAccount?: IdsByAccount;
@@ -61,7 +64,7 @@ export interface AutoSyncMetadata {
   localTrash: LocalTrash;
   /** Still to be moved to the cloud trash. */
   pendingCloudTrashByAccount: IdsByAccount;
-  /** Kept off the cloud whoever is signed in. */
+  /** A pause of one map for every account: a restore or a merge has put it here, and nobody has agreed to upload it. */
   localOnlyDocumentIds: readonly string[];
 }
 

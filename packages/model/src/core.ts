@@ -16,6 +16,7 @@ import type { LibraryShelfSnapshot } from "./libraryShelf";
 /** What sync code may ask of the controller that runs the automatic passes. */
 export interface SyncScheduler {
   requestSync(request: SyncRequest): void;
+  /** A pause of all sync until somebody signs in again. Single maps have theirs in `AutoSyncMetadata`. */
   pauseForAuth(): void;
   resetAuthPause(): void;
 }
