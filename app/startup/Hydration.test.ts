@@ -172,16 +172,25 @@ test("the retry after a start that could read nothing also brings back the trash
 });
 
 describe("a page whose process ended while the application was away", () => {
-  async function deviceAfterAbsence(end: "during" | "after") {
+  /** Its page ends `during` the absence, or is reported to have ended just `after` the return. */
+  async function absentDevice(end: "during" | "after") {
     const device = await startDevice();
     await device.createMap("计划");
     const { setForeground } = device.modules.foreground;
     setForeground(false);
     await device.settle();
     if (end === "during") device.page.crash();
-    await device.settle();
-    setForeground(true);
-    if (end === "after") device.page.crash();
+    async function comeBack() {
+      await device.settle();
+      setForeground(true);
+      if (end === "after") device.page.crash();
+    }
+    return { device, comeBack };
+  }
+
+  async function deviceAfterAbsence(end: "during" | "after") {
+    const { device, comeBack } = await absentDevice(end);
+    await comeBack();
     return device;
   }
 
@@ -198,18 +207,11 @@ describe("a page whose process ended while the application was away", () => {
   );
 
   test.each(["during", "after"] as const)("takes what was asked of it (%s)", async (end) => {
-    const device = await startDevice();
-    await device.createMap("计划");
-    const { setForeground } = device.modules.foreground;
-    setForeground(false);
-    await device.settle();
-    if (end === "during") device.page.crash();
+    const { device, comeBack } = await absentDevice(end);
     // The dead page answers nothing.
     device.page.intercept = ({ id }) => (id.startsWith("0:") ? new Promise(() => {}) : undefined);
     const picked = device.actions.addChild(device.document.rootId);
-    await device.settle();
-    setForeground(true);
-    if (end === "after") device.page.crash();
+    await comeBack();
     await succeeds(picked);
     expect(device.document.nodes).toHaveLength(2);
   });

@@ -8,33 +8,18 @@ import {
   giveRole,
   holdNext,
   libraryOn,
+  type MapWithMember,
+  mapWithMember,
+  restartStepped,
   runPass,
   sharedMap,
   signIn,
-  steppedDevice,
   topicsInCloud,
   topicsOn,
   trashOn,
 } from "@/tests/support/cloudDevices";
 import { type Device, succeeds } from "@/tests/support/device";
 import { createGate } from "@/tests/support/gate";
-
-/** The owner's phone and tablet, and the device of an editor, all with the map open. */
-async function mapWithEditor() {
-  const map = await sharedMap();
-  const ben = await steppedDevice(map.service, BEN);
-  giveRole(map.service, map.id, BEN, "editor");
-  await succeeds(ben.actions.pullCloudDocument(map.id));
-  return { ...map, ben };
-}
-
-type Team = Awaited<ReturnType<typeof mapWithEditor>>;
-
-async function restart(device: Device): Promise<void> {
-  await device.settle();
-  await device.restart();
-  device.modules.foreground.setForeground(false);
-}
 
 /** Leaves the metadata as builds wrote it that knew neither of the two members. */
 function storeOlderMetadata({ store, modules }: Device): void {
@@ -49,7 +34,10 @@ const statusOn = (device: Device, id: string) =>
   libraryOn(device).find((entry) => entry.id === id)?.syncStatus;
 const purgesSent = (service: CloudService) => service.traffic.sent(/purge$/);
 
-async function trashAndRestore({ phone, tablet, id }: Team, meanwhile?: () => Promise<unknown>) {
+async function trashAndRestore(
+  { phone, tablet, id }: MapWithMember,
+  meanwhile?: () => Promise<unknown>,
+) {
   await succeeds(phone.actions.deleteDocument(id));
   await meanwhile?.();
   await succeeds(tablet.actions.refreshCloudCatalog());
@@ -60,7 +48,7 @@ describe("a map in the trash that is live in the cloud", () => {
   test.each([false, true])(
     "comes back when restored elsewhere (older entry: %s)",
     async (older) => {
-      const team = await mapWithEditor();
+      const team = await mapWithMember();
       const { service, phone, tablet, id } = team;
       await addTopic(phone, "开发");
       await trashAndRestore(team);
@@ -68,7 +56,7 @@ describe("a map in the trash that is live in the cloud", () => {
       await addTopic(tablet, "测试");
       await runPass(tablet);
       if (older) storeOlderMetadata(phone);
-      await restart(phone);
+      await restartStepped(phone);
 
       await runPass(phone);
       const all = ["开发", "测试", "设计"];
@@ -95,7 +83,7 @@ describe("a map in the trash that is live in the cloud", () => {
   });
 
   test("is not purged on the word of an old list", async () => {
-    const team = await mapWithEditor();
+    const team = await mapWithMember();
     const { service, phone, id } = team;
     await trashAndRestore(team);
     expect(await phone.actions.purgeTrashDocument(id)).toEqual({
@@ -105,7 +93,7 @@ describe("a map in the trash that is live in the cloud", () => {
     expect([purgesSent(service), statusOn(phone, id)]).toEqual([[], "synced"]);
   });
 
-  test.each<[string, (team: Team) => Promise<Device>]>([
+  test.each<[string, (team: MapWithMember) => Promise<Device>]>([
     [
       "while signed out",
       async ({ service, phone, id }) => {
@@ -116,7 +104,7 @@ describe("a map in the trash that is live in the cloud", () => {
     ],
     ["by an editor", ({ ben, id }) => succeeds(ben.actions.deleteDocument(id)).then(() => ben)],
   ])("deleted %s, it stays there, and is purged from the device alone", async (_, remove) => {
-    const team = await mapWithEditor();
+    const team = await mapWithMember();
     const { service, id } = team;
     const device = await remove(team);
     await succeeds(device.actions.toggleDocumentPin(id));
@@ -142,7 +130,7 @@ describe("a map in the trash that is live in the cloud", () => {
 
 describe("a refused edit", () => {
   /** Lets `refuse` happen while the device's edit is in flight, and lets the device learn why. */
-  async function editDuring({ service }: Team, device: Device, refuse: () => unknown) {
+  async function editDuring({ service }: MapWithMember, device: Device, refuse: () => unknown) {
     await addTopic(device, "开发");
     const update = holdNext(service, "IN UPDATE");
     const pass = runPass(device);
@@ -158,12 +146,12 @@ describe("a refused edit", () => {
   }
 
   const TRASHING = {
-    refuse: ({ phone, id }: Team) => succeeds(phone.actions.deleteDocument(id)),
-    undo: ({ phone, id }: Team) => succeeds(phone.actions.restoreTrashDocument(id)),
+    refuse: ({ phone, id }: MapWithMember) => succeeds(phone.actions.deleteDocument(id)),
+    undo: ({ phone, id }: MapWithMember) => succeeds(phone.actions.restoreTrashDocument(id)),
   };
   const LOWERING = {
-    refuse: ({ service, id }: Team) => giveRole(service, id, BEN, "viewer"),
-    undo: ({ service, id }: Team) => giveRole(service, id, BEN, "editor"),
+    refuse: ({ service, id }: MapWithMember) => giveRole(service, id, BEN, "viewer"),
+    undo: ({ service, id }: MapWithMember) => giveRole(service, id, BEN, "editor"),
   };
 
   test.each([
@@ -172,11 +160,11 @@ describe("a refused edit", () => {
     { cause: "a lowered role", who: "ben", restarts: true, ...LOWERING },
     { cause: "a lowered role", who: "ben", restarts: false, ...LOWERING },
   ] as const)("goes up from $who once $cause is undone (restart: $restarts)", async (row) => {
-    const team = await mapWithEditor();
+    const team = await mapWithMember();
     const device = team[row.who];
     await editDuring(team, device, () => row.refuse(team));
     await row.undo(team);
-    if (row.restarts) await restart(device);
+    if (row.restarts) await restartStepped(device);
 
     await runPass(device);
     expect(topicsInCloud(team.service, team.id)).toEqual(["开发", "设计"]);
@@ -184,7 +172,7 @@ describe("a refused edit", () => {
   });
 
   test("stays on the device when the user has made the map local since", async () => {
-    const team = await mapWithEditor();
+    const team = await mapWithMember();
     const { service, ben, id } = team;
     await editDuring(team, ben, () => TRASHING.refuse(team));
     await succeeds(ben.actions.setDocumentLocalOnly(id, true));
@@ -223,7 +211,7 @@ describe("a refused edit", () => {
     await addTopic(phone, "开发");
     service.traffic.on("IN UPDATE", { refuse: { code: "QUOTA_EXCEEDED" } });
     await runPass(phone);
-    await restart(phone);
+    await restartStepped(phone);
     await runPass(phone);
     expect([topicsInCloud(service, id), statusOn(phone, id)]).toEqual([["设计"], "error"]);
   });
@@ -238,7 +226,7 @@ describe("a presentation that the cloud never got outlives its map's time in the
   }
 
   test("on an editor's device, which is shown no trash", async () => {
-    const team = await mapWithEditor();
+    const team = await mapWithMember();
     const { ben, id } = team;
     await ben.modules.storage.saveStageAsync(id, "{}");
     await trashAndRestore(team, () => runPass(ben));

@@ -4,7 +4,7 @@ import { setMember } from "../service/routes/members";
 import type { CloudService } from "../service/service";
 import {
   chooseForMap,
-  createMap,
+  createTitledMap,
   leaveMap,
   libraryEntry,
   openApp,
@@ -19,12 +19,6 @@ import { fill, openAppAt, openAppSignedIn, submitSignIn, test } from "../support
 const [ANNA, BEN] = ["anna@example.com", "ben@example.com"];
 const TRIP = "秋游计划";
 const COPY = `${TRIP}（仅本机）`;
-
-async function createTitledMap(page: Page, title: string) {
-  await createMap(page);
-  await press(page, "jor-edit-node");
-  await typeTitle(page, title);
-}
 
 async function signOut(page: Page) {
   await press(page, "jor-library-account-btn", "jor-cloud-logout", "jor-cloud-logout-keep");

@@ -5,7 +5,7 @@ import {
   chooseForMap,
   chooseFromDocumentMenu,
   chooseFromTopicMenu,
-  createMap,
+  createTitledMap,
   leaveMap,
   libraryEntry,
   openApp,
@@ -55,12 +55,6 @@ async function checkWithCloud(page: Page) {
   await press(page, "jor-library-account-btn", "jor-cloud-refresh");
   await sees(page, "已与云端核对最新状态。");
   await closeSheet(page, "jor-cloud-account-modal");
-}
-
-async function createTitledMap(page: Page, title: string) {
-  await createMap(page);
-  await press(page, "jor-edit-node");
-  await typeTitle(page, title);
 }
 
 async function addTopic(page: Page, title: string) {

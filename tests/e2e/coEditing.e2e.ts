@@ -2,7 +2,7 @@ import { expect, type Page } from "@playwright/test";
 import type { CloudService } from "../service/service";
 import {
   chooseFromTopicMenu,
-  createMap,
+  createTitledMap,
   openMap,
   press,
   pressTopic,
@@ -25,15 +25,19 @@ async function done(page: Page) {
   await expect(page.getByTestId("jor-sheet-done")).toHaveCount(0);
 }
 
+async function typeNote(page: Page, note: string) {
+  await inspect(page);
+  await press(page, "jor-note-tab-edit");
+  await fill(page, { "jor-note-input": note });
+}
+
 const synced = (page: Page) =>
   expect(page.getByTestId("jor-save-status")).toHaveAccessibleName(/已同步/);
 
 /** Both have the map open, whose one topic has a note. */
 async function shareMap(phone: Page, tablet: Page, service: CloudService) {
   await openAppSignedIn(phone, service);
-  await createMap(phone);
-  await press(phone, "jor-edit-node");
-  await typeTitle(phone, TITLE);
+  await createTitledMap(phone, TITLE);
   await chooseFromTopicMenu(phone, "jor-properties");
   await press(phone, "jor-inspector-tab-content");
   await fill(phone, { "jor-note-input": "周五发布" });
@@ -53,9 +57,7 @@ test("two devices keep each other's words, links and private mark", async ({
   await shareMap(phone, tablet, service);
 
   await test.step("undo leaves a rewritten note alone", async () => {
-    await inspect(tablet);
-    await press(tablet, "jor-note-tab-edit");
-    await fill(tablet, { "jor-note-input": "改为下周一内部发布" });
+    await typeNote(tablet, "改为下周一内部发布");
     await done(tablet);
     await synced(tablet);
     await expect(noteChip(phone)).toContainText("改为下周一内部发布");
@@ -99,9 +101,7 @@ test("what arrives while a text is being typed stays when that is saved", async 
   test.slow();
   await shareMap(phone, tablet, service);
   async function typeNotes(device: Page, note: string, speakerNote: string) {
-    await inspect(device);
-    await press(device, "jor-note-tab-edit");
-    await fill(device, { "jor-note-input": note });
+    await typeNote(device, note);
     await press(device, "jor-inspector-tab-stage");
     await fill(device, { "jor-stage-private-note-input": speakerNote });
   }
@@ -137,11 +137,6 @@ test("two people in one checklist and price list keep each other's ticks and amo
   test.slow();
   const devices = [phone, tablet];
   await shareMap(phone, tablet, service);
-  const edit = async (device: Page, note: string) => {
-    await inspect(device);
-    await press(device, "jor-note-tab-edit");
-    await fill(device, { "jor-note-input": note });
-  };
   async function expectNote(note: string) {
     for (const device of devices) {
       await expect(async () => {
@@ -156,13 +151,13 @@ test("two people in one checklist and price list keep each other's ticks and amo
   }
 
   const list = "- [ ] 牛奶 12.5\n- [ ] 退烧药 30\n- [ ] 相机 3000";
-  await edit(phone, list);
+  await typeNote(phone, list);
   await done(phone);
   await expectNote(list);
 
   await test.step("typed at once", async () => {
-    await edit(phone, "- [ ] 牛奶 12.5\n- [ ] 体温计 25\n- [ ] 退烧药 30\n- [ ] 相机 3500");
-    await edit(tablet, "- [ ] 牛奶 12.5\n- [x] 退烧药 30\n- [ ] 相机 4000");
+    await typeNote(phone, "- [ ] 牛奶 12.5\n- [ ] 体温计 25\n- [ ] 退烧药 30\n- [ ] 相机 3500");
+    await typeNote(tablet, "- [ ] 牛奶 12.5\n- [x] 退烧药 30\n- [ ] 相机 4000");
     await done(phone);
     await synced(phone);
     await expect(noteChip(tablet)).toContainText("体温计");
@@ -172,8 +167,8 @@ test("two people in one checklist and price list keep each other's ticks and amo
 
   await test.step("while both are offline", async () => {
     for (const device of devices) await device.context().setOffline(true);
-    await edit(phone, "- [ ] 退烧药 30\n- [ ] 牛奶 13.5\n- [ ] 相机 4000");
-    await edit(
+    await typeNote(phone, "- [ ] 退烧药 30\n- [ ] 牛奶 13.5\n- [ ] 相机 4000");
+    await typeNote(
       tablet,
       "- [ ] 牛奶 12.5\n- [ ] 体温计 25\n- [x] 退烧药 30\n- [x] 相机 4000\n- [ ] 护照",
     );

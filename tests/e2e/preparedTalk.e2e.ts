@@ -1,5 +1,5 @@
 import { expect, type Page } from "@playwright/test";
-import { createMap, leaveMap, openMap, press, typeTitle } from "../support/app";
+import { createTitledMap, leaveMap, openMap } from "../support/app";
 import { openAppSignedIn, test } from "../support/cloudApp";
 import { onStage, openStage, pressOnStage } from "../support/stage";
 
@@ -25,9 +25,7 @@ test("a talk prepared offline is there on the other device, and nobody's version
 }) => {
   test.slow();
   await openAppSignedIn(phone, service);
-  await createMap(phone);
-  await press(phone, "jor-edit-node");
-  await typeTitle(phone, TITLE);
+  await createTitledMap(phone, TITLE);
   await leaveMap(phone);
   await openAppSignedIn(tablet, service);
   await openMap(tablet, TITLE);

@@ -32,6 +32,12 @@ export async function createMap(page: Page): Promise<void> {
   await editorIsReady(page);
 }
 
+export async function createTitledMap(page: Page, title: string): Promise<void> {
+  await createMap(page);
+  await press(page, "jor-edit-node");
+  await typeTitle(page, title);
+}
+
 export async function leaveMap(page: Page): Promise<void> {
   await press(page, "jor-back");
   await expect(page.getByTestId("jor-editor")).toHaveCount(0);

@@ -95,6 +95,24 @@ export function addTopic(device: Device, title: string) {
   return succeeds(device.actions.pasteOutlineText(device.document.rootId, title));
 }
 
+/** The owner's phone and tablet, and the stepped device of a member, all with the map open. */
+export async function mapWithMember(role: CloudRole = "editor") {
+  const map = await sharedMap();
+  const ben = await steppedDevice(map.service, BEN);
+  giveRole(map.service, map.id, BEN, role);
+  await succeeds(ben.actions.pullCloudDocument(map.id));
+  return { ...map, ben };
+}
+
+export type MapWithMember = Awaited<ReturnType<typeof mapWithMember>>;
+
+/** Ends a stepped device once it is at rest, and starts it again. */
+export async function restartStepped(device: Device): Promise<void> {
+  await device.settle();
+  await device.restart();
+  device.modules.foreground.setForeground(false);
+}
+
 export function topicsIn({ sheets }: PortableDocument): string[] {
   return sheets
     .flatMap(({ nodes, rootId }) =>
