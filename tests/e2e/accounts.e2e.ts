@@ -93,6 +93,8 @@ test("what was arranged signed out reaches the account, and a map can move on to
   await chooseForMap(phone, TRIP, "collection");
   await fill(phone, { "jor-collection-quick-input": "出行" });
   await press(phone, "jor-collection-quick-create");
+  // It shows once it is stored, and the next step loads the page anew.
+  await expect(libraryEntry(phone, TRIP)).toContainText("出行");
   service.signIn(ANNA);
   await openAppAt(phone, service);
   await submitSignIn(phone, ANNA);
