@@ -7,7 +7,6 @@ export * from "./cloudBundle";
 export * from "./codecs";
 export * from "./constants";
 export * from "./curve";
-export * from "./displayTitle";
 export * from "./document";
 export * from "./engineActions";
 export * from "./errors";

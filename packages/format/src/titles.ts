@@ -12,6 +12,11 @@ export function resolveEffectiveDocumentTitle(title: string, rootTitle = ""): st
   return PLACEHOLDER_ROOT_TITLES.includes(root) ? own || UNTITLED_DOCUMENT : root;
 }
 
+/** The same for an entry of the library. */
+export function resolveSheetEntryTitle(entry: { title: string; rootTitle?: string | null }) {
+  return resolveEffectiveDocumentTitle(entry.title, entry.rootTitle ?? undefined);
+}
+
 /** Ends a long text with an ellipsis, and never inside a character. */
 export function clip(text: string, maxLength: number): string {
   if (text.length <= maxLength) return text;

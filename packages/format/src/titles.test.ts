@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { resolveSheetEntryTitle } from "./displayTitle";
+import { resolveSheetEntryTitle } from "./titles";
 
 test.each([
   [" 周报 ", "项目梳理", "周报"],
