@@ -39,7 +39,7 @@ const FIELDS: Record<string, string> = {
 };
 
 export const quoted = (name: string) =>
-  `“${clip(name.trim().replace(/\s+/g, " "), MAX_NAME_CHARS)}”`;
+  `「${clip(name.trim().replace(/\s+/g, " "), MAX_NAME_CHARS)}」`;
 
 /** An item by its title, else by its id, and by its place in the list when it has neither. */
 export function nameItem(kind: string, item: unknown, index = 0): string {
@@ -48,13 +48,18 @@ export function nameItem(kind: string, item: unknown, index = 0): string {
   return typeof name === "string" ? kind + quoted(name) : `第 ${index + 1} 个${kind}`;
 }
 
+/** What goes before the name of something on a sheet. Nobody has to be told of an only sheet. */
+export function onSheet(sheets: unknown, name: string): string {
+  return Array.isArray(sheets) && sheets.length > 1 ? `${name}中` : "";
+}
+
 function describe({ path: steps, type, expected }: v.BaseIssue<unknown>): string {
   const path = steps ?? [];
   let [place, field] = ["", ""];
   path.forEach(({ key, value }, at) => {
     const item = ITEMS[String(path[at - 1]?.key)];
     if (typeof key === "number" && item) {
-      place = `${place && `${place}中`}${nameItem(item, value, key)}`;
+      place = (place && onSheet(path[0]?.value, place)) + nameItem(item, value, key);
       field = "";
     } else if (typeof key === "string") {
       field = FIELDS[key] ?? (field || quoted(key));

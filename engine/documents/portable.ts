@@ -12,7 +12,7 @@ import {
 import * as v from "valibot";
 import { type DocumentContent, flatten, type Group, type Sheet, type Topic } from "./content";
 import { checkFormatVersion, refuseForeign } from "./crdt/readContent";
-import { nameItem, quoted, refuseFaulty, schemaFaults } from "./formatFaults";
+import { nameItem, onSheet, quoted, refuseFaulty, schemaFaults } from "./formatFaults";
 
 export function toFormatNode({ id, children, data }: Topic): FormatNode {
   return { id, ...data, children: children.map((child) => child.id) };
@@ -88,7 +88,7 @@ function structureFaults({ sheets }: PortableDocument): string[] {
     const place = nameItem("图页", sheet);
     if (ids.has(sheet.id)) faults.push(`${place}的编号有重复`);
     ids.add(sheet.id);
-    nodesInOrder(sheet, (fault) => faults.push(`${place}中${fault}`));
+    nodesInOrder(sheet, (fault) => faults.push(onSheet(sheets, place) + fault));
   }
   return faults;
 }

@@ -336,34 +336,33 @@ test.each([
   expect([after.records, after.document]).toEqual([before.records, before.document]);
 });
 
-const ourDocument = (nodes: unknown[]) => {
+const ourDocument = (nodes: unknown[], sheetCount = 1) => {
   const sheet = { id: "s", title: "行程", rootId: "a", nodes };
   const names = { format: "tessun", formatVersion: "0.1.0", documentId: "d", title: "旅行" };
-  return { text: JSON.stringify({ ...names, sheets: [sheet] }) };
+  return { text: JSON.stringify({ ...names, sheets: Array(sheetCount).fill(sheet) }) };
 };
 const topic = (fields = {}) => ({ id: "a", title: "路线", children: [], ...fields });
 
-test.each([
-  [
-    "a link",
-    [topic({ links: [{ href: "javascript:alert(1)" }] })],
-    "图页“行程”中主题“路线”的链接地址无效",
-  ],
-  ["a picture", [topic({ assetIds: [`sha256:${"A".repeat(64)}`] })], "“路线”的图片无效"],
-  ["repeated children", [topic({ children: ["b", "b"] })], "“路线”的子主题有重复"],
-  ["an unknown field", [topic({ collapsed: true })], "“路线”含有不支持的“collapsed”"],
-  ["a topic that is none", [topic(), 5], "图页“行程”中第 2 个主题无效"],
+test.each<[string, unknown[], string | RegExp, sheetCount?: number]>([
+  ["a link", [topic({ links: [{ href: "javascript:alert(1)" }] })], "：主题「路线」的链接地址无效"],
+  ["a picture", [topic({ assetIds: [`sha256:${"A".repeat(64)}`] })], "「路线」的图片无效"],
+  ["repeated children", [topic({ children: ["b", "b"] })], "「路线」的子主题有重复"],
+  ["an unknown field", [topic({ collapsed: true })], "「路线」含有不支持的「collapsed」"],
+  ["a topic that is none", [topic(), 5], "第 2 个主题无效"],
   ["two faults", [{ id: "", children: [], style: { color: "red" } }], "编号为空；"],
   [
     "many faults",
     Array.from({ length: 40 }, () => ({ id: "长".repeat(500) })),
-    /^.{60,160}等 80 处。$/,
+    /^.{50,130}等 80 处。$/,
   ],
-  ["a missing topic", [topic({ children: ["b"] })], "“路线”的子主题“b”不存在"],
-  ["topics apart", [topic(), topic({ id: "b", title: "" })], "图页“行程”中主题“b”未连到中心主题"],
-  ["two topics of one id", [topic(), topic({ title: "预算" })], "主题“预算”的编号有重复"],
-])("a document of ours with %s is refused by naming it", async (_, nodes, message) => {
-  const answer = await new EngineClient().request("importContent", ourDocument(nodes));
+  ["a missing topic", [topic({ children: ["b"] })], "「路线」的子主题「b」不存在"],
+  ["topics apart", [topic(), topic({ id: "b", title: "" })], "主题「b」未连到中心主题"],
+  ["two topics of one id", [topic(), topic({ title: "预算" })], "主题「预算」的编号有重复"],
+  ["two sheets of one id", [topic()], "图页「行程」的编号有重复", 2],
+  ["a fault on one of its sheets", [topic({ style: 1 })], "图页「行程」中主题「路线」的样式", 2],
+])("a document of ours with %s is refused by naming it", async (_, nodes, message, sheetCount) => {
+  const source = ourDocument(nodes, sheetCount);
+  const answer = await new EngineClient().request("importContent", source);
   expect(answer).toMatchObject({ ok: false, message: expect.stringMatching(message) });
 });
 
