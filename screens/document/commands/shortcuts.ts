@@ -9,7 +9,10 @@ import { openStagePresenter } from "./stage";
 import * as topics from "./topics";
 
 interface Shortcut {
-  /** "mod" is Ctrl or Meta. Android reports no name for Delete and F2, so both have a second key. */
+  /**
+   * "mod" is Ctrl or Meta. Android reports no name for Delete and F2, so both have a second key, and
+   * it does not report Ctrl with + or −.
+   */
   keys: string[];
   when?: (now: EditorSnapshot) => boolean;
   run: (editor: Editor, selected: DocumentNode) => unknown;
