@@ -44,20 +44,20 @@ function followRoot(ai: AiRuntime): void {
 
 function followAccount(ai: AiRuntime): void {
   const { core } = ai;
-  const withAccount = (work: (account: CloudAccount) => Promise<unknown>) => {
+  const whileSignedIn = (work: (account: CloudAccount) => Promise<unknown>) => {
     const { accountSession, authExpired } = core.sync;
     if (accountSession && !authExpired) void work(accountSession);
   };
   const flush = (account: CloudAccount) => flushReceipts(ai, account);
 
   core.on("hydrated", () =>
-    withAccount((account) => Promise.all([loadOverview(ai, account), flush(account)])),
+    whileSignedIn((account) => Promise.all([loadOverview(ai, account), flush(account)])),
   );
   core.on("overviewRefreshing", (account, include) => include(loadOverview(ai, account)));
   core.on("overviewRefreshed", (account) => void flush(account));
-  core.on("foregroundChanged", (active) => active && withAccount(flush));
+  core.on("foregroundChanged", (active) => active && whileSignedIn(flush));
   core.on("modelChanged", ({ cloudOnline }, previous) => {
-    if (cloudOnline && !previous.cloudOnline) withAccount(flush);
+    if (cloudOnline && !previous.cloudOnline) whileSignedIn(flush);
   });
 
   core.on("signInExpired", (message) => {
