@@ -11,16 +11,18 @@ import {
   SheetShell,
   useOperationRunner,
 } from "@velmora/ui";
-import { useEffect, useState } from "react";
 import { View } from "react-native";
 import type { DialogProps } from "./dialogProps";
 import { dialogStyles } from "./dialogStyles";
 import { FieldWithButton } from "./FieldWithButton";
+import type { FieldDrafts } from "./fieldDrafts";
+import { useFieldDraft } from "./useFieldDraft";
 
 interface RelationDetailSheetProps extends DialogProps {
   relation: DocumentRelation;
   document: EngineDocument;
   readonly: boolean;
+  fieldDrafts: FieldDrafts;
   onJumpToNode: (nodeId: string) => void;
 }
 
@@ -29,19 +31,27 @@ export function RelationDetailSheet({
   document,
   actions,
   readonly,
+  fieldDrafts,
   onJumpToNode,
   ...shell
 }: RelationDetailSheetProps) {
-  const { frame, visible, onClose } = shell;
+  const { frame, onClose } = shell;
   const { id, from, to } = relation;
-  const { busy, error, setError, runOp } = useOperationRunner();
-  const [label, setLabel] = useState(relation.label ?? "");
+  const { busy, error, report, runOp } = useOperationRunner();
+  const stored = document.relations?.find((one) => one.id === id)?.label ?? "";
+  const label = useFieldDraft(fieldDrafts, { kind: "relation", id }, stored, commitLabel);
 
-  useEffect(() => {
-    if (!visible) return;
-    setLabel(relation.label ?? "");
-    setError("");
-  }, [visible, relation, setError]);
+  // Not held back by a running operation: the field may be on its way out.
+  async function commitLabel(typed: string) {
+    const text = typed.trim();
+    return !readonly && (text === stored || report(actions.setRelationLabel(id, text)));
+  }
+
+  async function saveAndClose(typed: string) {
+    const saved = await runOp(() => actions.setRelationLabel(id, typed.trim()));
+    if (saved) onClose();
+    return saved;
+  }
 
   const titleOf = (nodeId: string) =>
     stripInlineMarkdownText(document.nodes.find((node) => node.id === nodeId)?.title ?? "");
@@ -90,13 +100,14 @@ export function RelationDetailSheet({
             frame={frame}
             testID="jor-rel-detail-label-input"
             placeholder="留空则显示无标签连接"
-            value={label}
-            onChangeText={setLabel}
+            value={label.input.value}
+            onChangeText={label.input.onChangeText}
             button={{
               label: "保存",
               variant: "primary",
               testID: "jor-rel-detail-save-label",
-              ...closingButton(() => actions.setRelationLabel(id, label.trim())),
+              waiting: busy,
+              onPress: () => label.send(saveAndClose),
             }}
           />
           <ButtonRow>
@@ -116,7 +127,10 @@ export function RelationDetailSheet({
             )}
             <SheetButton
               {...rowButton}
-              {...closingButton(() => actions.deleteRelation(id))}
+              {...closingButton(() => {
+                label.discard();
+                return actions.deleteRelation(id);
+              })}
               variant="danger"
               label="删除关系线"
               testID="jor-rel-detail-delete"

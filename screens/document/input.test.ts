@@ -212,9 +212,12 @@ describe("fields that save by themselves", () => {
     const { id } = before.topic("目标");
     const range = { parentId: before.device.document.rootId, startNodeId: id, endNodeId: id };
     const { boundaryId = "" } = await succeeds(before.device.actions.createBoundary(range));
+    await succeeds(before.device.actions.createRelation(id, before.topic("风险").id));
+    const relationId = before.device.document.relations?.[0]?.id ?? "";
     before.device.page.intercept = () => createGate().opened;
     typeSpeakerNote(before, "讲稿");
     before.editor.fieldDrafts.type({ kind: "boundary", id: boundaryId }, "第一期");
+    before.editor.fieldDrafts.type({ kind: "relation", id: relationId }, "牵制");
 
     const { editor } = await reopen(before);
     expect(editor.now.recovery).toMatchObject({ id, text: "讲稿" });
@@ -224,7 +227,11 @@ describe("fields that save by themselves", () => {
     await editor.actions.setNodeStagePrivacy(id, "public", "讲稿");
     await restoreInput(editor);
     expect(editor.now.selectedGroup).toEqual({ kind: "boundary", id: boundaryId });
-    expect(editor.host.fields.getSnapshot().value).toMatchObject([{ text: "第一期" }]);
+
+    await editor.actions.updateBoundary(boundaryId, { title: "第一期" });
+    await restoreInput(editor);
+    expect(editor.now.relation).toMatchObject({ id: relationId });
+    expect(editor.host.fields.getSnapshot().value).toMatchObject([{ text: "牵制" }]);
   });
 });
 

@@ -98,6 +98,10 @@ test("a relation is labelled and deleted from its own sheet", async ({ page }) =
   await expect(label).toHaveText("牵制");
   await expect(page.getByTestId("jor-relation-detail-modal")).toHaveCount(0);
   await label.click();
+  await page.getByTestId("jor-rel-detail-label-input").fill("拖累");
+  await press(page, "jor-relation-detail-modal-close");
+  await expect(label).toHaveText("拖累");
+  await label.click();
   await press(page, "jor-rel-detail-delete");
   await expect(label).toHaveCount(0);
 });

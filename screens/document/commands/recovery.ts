@@ -3,7 +3,7 @@ import { editableTitle } from "@velmora/markdown";
 import type { EditorDraft, FieldText } from "@velmora/storage";
 import { GROUP_NAMES } from "../../dialogs/groupEdits";
 import type { Editor, Reaction } from "../state/Editor";
-import { isWorthOffering, storedTextOf } from "../state/fieldTexts";
+import { isWorthOffering, relationOf, storedTextOf } from "../state/fieldTexts";
 import type { EditorSnapshot } from "../state/snapshot";
 import { CUT_OFF_NOTICE, isLeftUnopened } from "../state/status";
 import { commitEditing, setEditing } from "./inlineEdit";
@@ -106,7 +106,8 @@ function hasItsSubject(draft: Draft | FieldText, now: EditorSnapshot): boolean {
 
 function subjectGone({ kind }: Draft | FieldText): string {
   if (kind === "properties") return "原节点已不存在，上次输入仍已保留。";
-  const subject = kind === "boundary" || kind === "summary" ? GROUP_NAMES[kind] : "节点";
+  const names: Partial<Record<string, string>> = { ...GROUP_NAMES, relation: "关系线" };
+  const subject = names[kind] ?? "节点";
   return `原${subject}已不存在。上次输入仍已保留，请先复制后再丢弃。`;
 }
 
@@ -136,6 +137,9 @@ async function restoreFieldText(editor: Editor, draft: FieldText): Promise<void>
   const { kind, id, text } = draft;
   if (kind === "boundary" || kind === "summary") {
     return editor.set({ selectedGroup: { kind, id } });
+  }
+  if (kind === "relation") {
+    return editor.set({ relation: relationOf(editor.now.document, id) ?? null });
   }
   const nodeId = kind === "child" || kind === "sibling" ? await addTopicFor(editor, draft) : id;
   const node = nodeId && editor.now.nodesById.get(nodeId);

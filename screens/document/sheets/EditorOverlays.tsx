@@ -101,6 +101,7 @@ function TopicDialogs(screen: EditorProps) {
           <RelationDetailSheet
             {...dialog}
             relation={relation}
+            fieldDrafts={editor.fieldDrafts}
             document={document}
             readonly={readonly}
             onJumpToNode={handlers.view.onSelectNodeById}

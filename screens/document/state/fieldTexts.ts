@@ -9,11 +9,18 @@ interface Shown {
   nodesById: NodesById;
 }
 
-/** What the open sheet has in the draft's place. Nothing when it lacks the topic or the group. */
+export const relationOf = ({ relations }: EngineDocument, id: string) =>
+  relations?.find((relation) => relation.id === id);
+
+/** What the open sheet has in the draft's place. Nothing when it lacks what the draft is for. */
 export function storedTextOf({ kind, id }: FieldText, shown: Shown): string | undefined {
   if (kind === "boundary" || kind === "summary") {
     const group = groupsOfKind(shown.document, kind).find((one) => one.id === id);
     return group && (group.title ?? "");
+  }
+  if (kind === "relation") {
+    const relation = relationOf(shown.document, id);
+    return relation && (relation.label ?? "");
   }
   const node = shown.nodesById.get(id);
   if (!node) return undefined;
