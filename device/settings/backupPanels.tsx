@@ -75,6 +75,7 @@ export function DecryptPanel(props: TabProps) {
     store.cancelDecryption();
     onClearPendingEncryptedBackup?.();
   };
+  const ready = !state.busy && state.decryptPassword !== "";
   const decrypt = async () => {
     if (await store.decrypt(actions)) onClearPendingEncryptedBackup?.(store.state.get().notice);
   };
@@ -90,6 +91,7 @@ export function DecryptPanel(props: TabProps) {
         {...passwordField(props, "decryptPassword")}
         testID="jor-settings-backup-decrypt-password"
         placeholder="输入备份口令…"
+        onSubmitEditing={() => ready && void decrypt()}
       />
       <ButtonRow>
         <SheetButton frame={frame} grow label="取消" disabled={state.busy} onPress={cancel} />
@@ -99,7 +101,7 @@ export function DecryptPanel(props: TabProps) {
           variant="primary"
           testID="jor-settings-backup-decrypt-submit"
           label="解密并合并恢复"
-          disabled={state.busy || state.decryptPassword === ""}
+          disabled={!ready}
           onPress={decrypt}
         />
       </ButtonRow>
