@@ -44,6 +44,8 @@ export class LiveSession {
       onPresence: (event) => this.presence.take(event),
       onPresenceReset: () => this.interrupted(),
       onCatalogChanged: () => this.requestCatalog(),
+      // A pass finds out whether the sign-in has ended, and says so.
+      onGivenUp: () => this.requestCatalog(),
       onFallbackSyncNeeded: (id) => this.fallback.request(id),
       onRoleChanged: (id, role) => this.roleChanged(id, role),
     });

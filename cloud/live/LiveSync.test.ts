@@ -125,6 +125,15 @@ test("news that came while the socket was down is asked for on reconnecting", as
   await eventually(async () => expect(await topicsOn(laptop, id)).toContain("测试"));
 });
 
+test("devices that nobody touches say that they were signed out elsewhere", async () => {
+  const { service, phone, tablet } = await editingTogether();
+  await succeeds(phone.actions.closeDocument());
+  service.expireSignIn(phone.model.cloudAccount?.accountId ?? "");
+  for (const device of [phone, tablet]) {
+    await eventually(() => expect(device.model.cloudAuthExpired).toBe(true));
+  }
+});
+
 test("after two failed merges in a row the map still comes back to live editing", async () => {
   const { phone, tablet, id } = await editingTogether();
   withoutPasses(phone, tablet);

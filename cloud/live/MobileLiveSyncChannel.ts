@@ -127,9 +127,7 @@ export class MobileLiveSyncChannel {
   }
 
   private takeCatalogFrame({ kind, payload: { code, catalogChanged } }: IncomingFrame): void {
-    if (kind === "REJECT" && (code === "UNAUTHORIZED" || code === "FORBIDDEN")) {
-      this.connection.stop();
-    }
+    if (kind === "REJECT" && (code === "UNAUTHORIZED" || code === "FORBIDDEN")) this.giveUp();
     if (kind !== "SYNC_STATE") return;
 
     // A notice can come at any time, and is no answer to what a document is waiting for.
@@ -150,9 +148,14 @@ export class MobileLiveSyncChannel {
   private takeRefusal(document: FollowedDocument, { kind, payload: { code } }: IncomingFrame) {
     const outstanding = document.takeRefusal();
     const behind = kind === "NEED_DEPENDENCIES" || code === "VERSION_CONFLICT";
-    if (code === "UNAUTHORIZED") this.connection.stop();
+    if (code === "UNAUTHORIZED") this.giveUp();
     else if (code === "FORBIDDEN") this.joinDocument(null);
     else if (behind && document.requestCatchUp()) return;
     if (outstanding) document.fallBack();
+  }
+
+  private giveUp(): void {
+    this.connection.stop();
+    this.handlers.onGivenUp?.();
   }
 }

@@ -56,5 +56,7 @@ export interface LiveSyncHandlers {
   onConnected?(): void;
   onPresence?(event: PresenceEvent): void;
   onPresenceReset?(): void;
+  /** The service refuses this sign-in, so the channel has stopped for good. */
+  onGivenUp?(): void;
   onRoleChanged?(documentId: string, role: CloudRole): void;
 }
