@@ -225,6 +225,16 @@ describe("menus", () => {
     expect(`${parent}: ${children.map(({ title }) => title).join(" ")}`).toBe(expected);
   });
 
+  test("a topic that is deleted while several are chosen is no longer one of them", async () => {
+    const { editor, device, view, topic, chooseFromMenu } = await editSeedMap();
+    await chooseFromMenu("目标", "jor-menu-multi-select");
+    for (const title of ["计划", "分工"]) view.onToggleMultiSelect(topic(title));
+    const kept = [topic("目标").id, topic("分工").id];
+    await device.actions.deleteNode(topic("计划").id);
+    await device.settle();
+    expect([...(editor.now.multiSelectIds ?? [])]).toEqual(kept);
+  });
+
   test("a group is made once, opened again, and removed from anywhere inside", async () => {
     const { editor, device, view, topic, chooseFromMenu } = await editSeedMap();
     await chooseFromMenu("目标", "jor-menu-multi-select");

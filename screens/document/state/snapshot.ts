@@ -67,11 +67,18 @@ function remembering<Args extends unknown[], Result>(compute: (...args: Args) =>
   };
 }
 
+/** Without the topics that somebody has deleted meanwhile. */
+function narrowToExisting(ids: ReadonlySet<string> | null, nodesById: NodesById) {
+  const isThere = (id: string) => nodesById.has(id);
+  return !ids || [...ids].every(isThere) ? ids : new Set([...ids].filter(isThere));
+}
+
 /** Each editor has its own, so that what did not change keeps its identity and the views stay still. */
 export function createSnapshotMaker() {
   const indexOf = remembering(createNodeIndexer());
   const branchOf = remembering(narrowToBranch);
   const matchesOf = remembering(findNodes);
+  const chosenOf = remembering(narrowToExisting);
   const idsOf = remembering((nodes: DocumentNode[]) => new Set(nodes.map(({ id }) => id)));
   // Every write of the view state copies this list, so it is compared by its items.
   const setOf = remembering((...ids: string[]) => new Set(ids));
@@ -109,6 +116,7 @@ export function createSnapshotMaker() {
       typing: editing !== null || sources.handingOver,
       inspectorDocked: sources.canDockInspector && sources.sheet?.kind === "properties",
       nodesById,
+      multiSelectIds: chosenOf(sources.multiSelectIds, nodesById),
       collapsedIds: setOf(...viewState.collapsedIds),
       focusRootId,
       focusMode,
