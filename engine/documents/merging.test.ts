@@ -522,6 +522,21 @@ describe("undo", () => {
     expect(phone.outline()).toBe("根(a b(子) c)");
   });
 
+  test("passes over what a collaborator has deleted, which they bring back whole", async () => {
+    const [phone, tablet] = await devices();
+    await retitle(phone, "c", "丙");
+    await add(phone, "b", "子");
+    await retitle(phone, "子", "孩子");
+    await settle(phone, tablet);
+    await tablet.run("deleteNode", { nodeId: tablet.idOf("b") });
+    await settle(phone, tablet);
+    await phone.run("undo", {});
+    await settle(phone, tablet);
+    expect(tablet.outline()).toBe("根(a c)");
+    await tablet.run("undo", {});
+    expect(tablet.outline()).toBe("根(a b(孩子) c)");
+  });
+
   test("does not move a topic back into a branch that has been deleted", async () => {
     const [phone, tablet] = await devices();
     await add(tablet, "a", "子");

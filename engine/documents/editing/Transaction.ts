@@ -36,6 +36,11 @@ interface Move {
 /** Plain data, so that an undo history outlives the replica that it was made on. */
 export type Change = FieldChange | Move;
 
+/** Whether taking the change back shows an item again. */
+export function bringsBack(change: Change): boolean {
+  return "field" in change && [REMOVED, WITHDRAWN].includes(change.field) && !change.before;
+}
+
 /** What tells this device's writes from everybody else's. */
 export interface Authorship {
   /** Every replica writes under a peer id of its own. */

@@ -1,11 +1,12 @@
 import { type DocumentContent, findSheet, type Sheet } from "../content";
+import { type Key, META } from "../crdt/Replica";
 import type { Library } from "../Library";
 import { recordDepartures } from "../privacy";
 import { refuse } from "../refuse";
 import { neighbourOf } from "./branches";
 import { afterEdit, emptyHistory, type Step } from "./history";
 import { SheetEditor } from "./SheetEditor";
-import { Transaction } from "./Transaction";
+import { bringsBack, Transaction } from "./Transaction";
 import { afterTyping } from "./typing";
 
 function begin(library: Library, id: string, { origins } = emptyHistory()): Transaction {
@@ -61,6 +62,16 @@ function topicToSelect({ changes }: Step, before: Sheet | undefined, after: Shee
   return firstIn(after) ?? (gone && neighbourOf(gone, ({ id }) => after.topics.has(id)));
 }
 
+function shownKeys({ sheets }: DocumentContent): ReadonlySet<Key> {
+  const items = sheets.flatMap((sheet) => [
+    sheet,
+    ...sheet.topics.values(),
+    ...sheet.relations,
+    ...sheet.groups,
+  ]);
+  return new Set([META, ...items.map(({ key }) => key)]);
+}
+
 const NOTHING_LEFT = { undo: "没有可以撤销的操作。", redo: "没有可以重做的操作。" };
 
 /** Takes back the newest step of one stack and puts its reverse on the other. */
@@ -69,14 +80,22 @@ export function travel(library: Library, direction: "undo" | "redo"): { nodeId?:
   const stacks = { undo: [...history.undo], redo: [...history.redo] };
   const transaction = begin(library, id, history);
 
-  let step = stacks[direction].pop() ?? refuse("COMMAND_REJECTED", NOTHING_LEFT[direction]);
-  transaction.revert(step.changes);
+  const shown = shownKeys(content);
+  const takeBack = () => {
+    const step = stacks[direction].pop();
+    // What a collaborator has deleted stays as it was, for when they bring it back.
+    if (step?.changes.some((change) => shown.has(change.key) || bringsBack(change))) {
+      transaction.revert(step.changes);
+    }
+    return step;
+  };
+
+  let step = takeBack() ?? refuse("COMMAND_REJECTED", NOTHING_LEFT[direction]);
   // A step that collaborators have wholly written over has nothing left to take back.
   while (transaction.changes.length === 0) {
-    const older = stacks[direction].pop();
+    const older = takeBack();
     if (!older) break;
     step = older;
-    transaction.revert(step.changes);
   }
   if (transaction.changes.length > 0) {
     stacks[direction === "undo" ? "redo" : "undo"].push(stepOf(transaction, content, step.sheetId));
