@@ -181,6 +181,16 @@ describe("Markdown", () => {
         全国大学生创新创业大赛的报名入口: "https://a.example/competition/signup",
       },
     ],
+    [
+      "**第一天**\n1. 甲\n\n---\n\n**第二天**\n1. 乙\n\n# 做法\n1. 洗\n\n提示：\n- 慢\n\n2. 切\n\n工具：\n- 刀\n\n装好。",
+      "笔记(第一天(甲) 第二天(乙) 做法(洗 慢 切 工具：(刀)))",
+      { 洗: "提示：", 做法: "装好。" },
+    ],
+    [
+      "- ```sh\n  # 注释\n  - x\n  ```\n- 后",
+      "笔记(# 注释 后)",
+      { "# 注释": "```sh\n# 注释\n- x\n```" },
+    ],
     ["周一\n------\n\t开会\n\t\t议题\n周二", "笔记(周一 ------(开会(议题)) 周二)", {}],
     ["书\n==\n章\n--\n<!--\n# 注释\n-->\n文", "书(章)", { 章: "<!--\n# 注释\n-->\n文" }],
     [
@@ -196,11 +206,7 @@ describe("Markdown", () => {
       "书名(一 二)",
       { 书名: "标签：甲、乙\n\n作者：张三" },
     ],
-    [
-      "---\nNote: 明天开会\n请准时参加\n---\n# 书",
-      "书",
-      { 书: "---\nNote: 明天开会\n请准时参加\n---" },
-    ],
+    ["---\nNote: 明天开会\n请准时参加\n---\n# 书", "书", { 书: "Note: 明天开会\n请准时参加" }],
   ])("text stays under its heading: %j", async (text, outline, notes) => {
     const { engine } = await imported({ text, fileName: "笔记.md" });
     const plain = (title: string) => stripInlineMarkdownText(title);

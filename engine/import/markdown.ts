@@ -10,6 +10,7 @@ import {
 } from "@velmora/markdown";
 import { checkLimit } from "../files/limits";
 import { addFrontMatter, splitFrontMatter } from "./frontMatter";
+import { raiseListTitles } from "./listTitles";
 import { FIRST_ITEM_RANK, type Line, readLines } from "./markdownLines";
 import { findNumberedSections, joinWrappedItems, markIndentedCode } from "./markdownProse";
 import {
@@ -97,11 +98,17 @@ function linksIn(body: Line[]): Map<Line, NodeLink> {
   return links;
 }
 
+/** A rule between two parts of a text has nothing to divide in the note of either. */
+function withoutOuterRules(lines: Line[]): Line[] {
+  const isContent = ({ text, isRule }: Line) => text !== "" && !isRule;
+  return lines.slice(Math.max(0, lines.findIndex(isContent)), lines.findLastIndex(isContent) + 1);
+}
+
 /** A note that is quoted from its first line to its last was quoted only to set it apart. */
 function addBody(topic: SourceTopic, body: Line[], definitions: Definitions): void {
   const links = linksIn(body);
   topic.links = [...topic.links, ...links.values()];
-  const lines = body.filter((line) => !links.has(line));
+  const lines = withoutOuterRules(body.filter((line) => !links.has(line)));
   const filled = lines.filter(({ text }) => text);
   if (filled.length === 0) return;
 
@@ -152,6 +159,7 @@ function readOutline(
   const isDefinition = new Set(definitions.values());
   if (!isPlain) markIndentedCode(written);
   const lines = isPlain ? written : joinWrappedItems(written);
+  if (!isPlain) raiseListTitles(lines);
   const sections = findNumberedSections(lines);
   const rankOf = rankingOf(lines, mode, isPlain);
   const top: Entry = { topic: sourceTopic(""), rank: 0, body: [] };
