@@ -1,8 +1,12 @@
+// What people write over and under their lists without a heading's sign or an indentation.
 import { FIRST_ITEM_RANK, type Line } from "./markdownLines";
 
-/** A heading in all but its sign. */
 const BOLD_LINE = /^(\*\*|__)[^*_]+(?<![。！!.])\1[:：]?$/;
+/** "二、计划", "（三）预算" and "第二天". */
+const NUMBERED_LINE =
+  /^(?:[（(]?[一二三四五六七八九十]+[）)、．.]|第[一二三四五六七八九十\d]+[^\s\d，。：:]{1,2}(?=[\s：:]|$))[^。！？；]{0,40}$/;
 const LEADING_LINE = /^[^。！？；|]{1,40}[:：]$/;
+const SHORT_LINE = /^[^,.!?;:|，。！？；：、]{1,20}$/;
 
 interface ListTitle {
   line: Line;
@@ -15,8 +19,9 @@ function raise(titles: ListTitle[]): void {
   const areRaised = titles.length > 1 || titles[0]?.isLater;
   if (!areRaised || !titles.some(({ leadsList }) => leadsList)) return;
   for (const { line } of titles) {
-    // What follows its list belongs to a bold line, but not to one that only leads the list.
-    line.kind = BOLD_LINE.test(line.text) ? "heading" : "item";
+    // What follows its list belongs to such a heading, but not to a line that only leads the list.
+    const isHeading = BOLD_LINE.test(line.text) || NUMBERED_LINE.test(line.text);
+    line.kind = isHeading ? "heading" : "item";
     line.rank = FIRST_ITEM_RANK - 0.5;
   }
 }
@@ -30,8 +35,19 @@ export function raiseListTitles(lines: Line[]): void {
   let hasList = false;
   let numbered: { item: Line; titleCount: number } | undefined;
 
-  for (const [at, line] of lines.entries()) {
+  const isTitle = (line: Line, at: number, leadsList: boolean) => {
+    if (NUMBERED_LINE.test(line.text)) return true;
     const before = lines[at - 1];
+    if (before?.kind === "text" && before.text && before.indent === 0) return false;
+    if (BOLD_LINE.test(line.text)) return true;
+    // Between single items, a short line may as well belong to the one before it.
+    const leadsSeveral = lines[at + 1]?.kind === "item" && lines[at + 2]?.kind === "item";
+    return (
+      leadsList && (LEADING_LINE.test(line.text) || (leadsSeveral && SHORT_LINE.test(line.text)))
+    );
+  };
+
+  for (const [at, line] of lines.entries()) {
     if (line.kind === "heading") {
       raise(titles);
       [titles, hasList, numbered] = [[], false, undefined];
@@ -45,10 +61,37 @@ export function raiseListTitles(lines: Line[]): void {
     } else if (line.kind === "text" && line.text && line.indent === 0) {
       const next = lines[lines[at + 1]?.text === "" ? at + 2 : at + 1];
       const leadsList = next?.kind === "item" && (next.number ?? 1) === 1;
-      const isAlone = before?.kind !== "text" || !before.text || before.indent > 0;
-      const isTitle = BOLD_LINE.test(line.text) || (leadsList && LEADING_LINE.test(line.text));
-      if (isAlone && isTitle) titles.push({ line, leadsList, isLater: hasList });
+      if (isTitle(line, at, leadsList)) titles.push({ line, leadsList, isLater: hasList });
     }
   }
   raise(titles);
+}
+
+/** Unindented bullets between "1." and "2." belong to the first, and those that follow to the second. */
+export function nestBullets(lines: Line[]): void {
+  let last: Line | undefined;
+  let bullets: Line[] = [];
+  let holdBullets = false;
+  const endItem = () => {
+    for (const bullet of holdBullets ? bullets : []) bullet.rank += 0.5;
+    bullets = [];
+  };
+
+  for (const line of lines) {
+    if (line.kind === "heading") {
+      endItem();
+      [last, holdBullets] = [undefined, false];
+    }
+    if (line.kind !== "item" || (last && line.indent > last.indent)) continue;
+    if (line.number === undefined) {
+      if (last?.indent === line.indent) bullets.push(line);
+      continue;
+    }
+    const goesOn = last?.indent === line.indent && line.number === (last.number ?? 0) + 1;
+    if (goesOn && bullets.length > 0) holdBullets = true;
+    endItem();
+    if (!goesOn) holdBullets = false;
+    last = line;
+  }
+  endItem();
 }

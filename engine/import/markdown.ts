@@ -10,7 +10,7 @@ import {
 } from "@velmora/markdown";
 import { checkLimit } from "../files/limits";
 import { addFrontMatter, splitFrontMatter } from "./frontMatter";
-import { raiseListTitles } from "./listTitles";
+import { nestBullets, raiseListTitles } from "./listTitles";
 import { FIRST_ITEM_RANK, type Line, readLines } from "./markdownLines";
 import { findNumberedSections, joinWrappedItems, markIndentedCode } from "./markdownProse";
 import {
@@ -159,7 +159,10 @@ function readOutline(
   const isDefinition = new Set(definitions.values());
   if (!isPlain) markIndentedCode(written);
   const lines = isPlain ? written : joinWrappedItems(written);
-  if (!isPlain) raiseListTitles(lines);
+  if (!isPlain) {
+    raiseListTitles(lines);
+    nestBullets(lines);
+  }
   const sections = findNumberedSections(lines);
   const rankOf = rankingOf(lines, mode, isPlain);
   const top: Entry = { topic: sourceTopic(""), rank: 0, body: [] };
