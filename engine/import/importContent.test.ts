@@ -132,6 +132,7 @@ describe("Markdown", () => {
     ["1. 纪要\n  甲\n  乙", undefined, "纪要(甲 乙)"],
     ["前言\n\n- 甲\n  说明\n  再说明\n  又说明\n- 乙\n\n后记", undefined, "笔记(甲 乙)"],
     ["# 书\n正文\n\n    代码\n    代码\n    代码", undefined, "书"],
+    ["- ## 甲\n  说明\n    - 乙\n- 丙", undefined, "笔记(甲(乙) 丙)"],
     ["---\ntags: a\n---\n书\n===\n\n章\n---\n```\n# 注释\n- 代码\n```\n* * *", undefined, "书(章)"],
   ] as const)("%j in mode %s", async (text, markdownMode, outline) => {
     const { engine } = await imported({ text, markdownMode, fileName: "笔记.md" });

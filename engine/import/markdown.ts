@@ -36,7 +36,9 @@ function countNested(lines: Line[]): number {
   for (const line of lines) {
     while (open.length > 0 && (!line.text || (open.at(-1)?.indent ?? 0) >= line.indent)) open.pop();
     const parent = open.at(-1);
-    if (parent && isBare(parent)) count += 1;
+    // An item may hold a line of text and then a list.
+    const isSubList = line.kind === "item" && open.at(-2)?.kind === "item";
+    if (parent && isBare(parent) && !isSubList) count += 1;
     if (line.text) open.push(line);
   }
   return count;
@@ -132,7 +134,8 @@ function plainTopic({ title }: Line, isTextFile: boolean): SourceTopic {
 
 function markdownTopic({ kind, title }: Line, definitions: Definitions): SourceTopic {
   const [box, state] = (kind === "item" && TASK.exec(title)) || ["", ""];
-  const written = resolveReferences(title.slice(box.length), definitions);
+  const text = kind === "item" ? title.slice(box.length).replace(/^#{1,6}[ \t]+/, "") : title;
+  const written = resolveReferences(text, definitions);
   return sourceTopic(readPortableTitle(written), {
     titleFormat: "markdown",
     markers: box ? [state === " " ? "未完成" : "已完成"] : [],
