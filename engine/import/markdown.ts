@@ -102,8 +102,9 @@ function linksIn(body: Line[]): Map<Line, NodeLink> {
 
 /** A rule between two parts of a text has nothing to divide in the note of either. */
 function withoutOuterRules(lines: Line[]): Line[] {
-  const isContent = ({ text, isRule }: Line) => text !== "" && !isRule;
-  return lines.slice(Math.max(0, lines.findIndex(isContent)), lines.findLastIndex(isContent) + 1);
+  const content = lines.filter(({ text, isRule }) => text && !isRule);
+  const [first, last] = [content[0], content.at(-1)];
+  return first && last ? lines.slice(lines.indexOf(first), lines.lastIndexOf(last) + 1) : [];
 }
 
 /** A note that is quoted from its first line to its last was quoted only to set it apart. */
