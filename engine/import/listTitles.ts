@@ -2,9 +2,14 @@
 import { FIRST_ITEM_RANK, type Line } from "./markdownLines";
 
 const BOLD_LINE = /^(\*\*|__)[^*_]+(?<![。！!.])\1[:：]?$/;
-/** "二、计划", "（三）预算" and "第二天". */
-const NUMBERED_LINE =
-  /^(?:[（(]?[一二三四五六七八九十]+[）)、．.]|第[一二三四五六七八九十\d]+[^\s\d，。：:]{1,2}(?=[\s：:]|$))[^。！？；]{0,40}$/;
+/** What people number their parts with, from the outermost: "二、计划", "（三）预算", "1、要点". */
+const HEADINGS = [
+  /^第[一二三四五六七八九十\d]+[^\s\d，。：:]{1,2}(?=[\s：:]|$)[^。！？；]{0,40}$/,
+  /^[一二三四五六七八九十]+[、．.][^。！？；]{1,40}$/,
+  BOLD_LINE,
+  /^[（(][一二三四五六七八九十]+[）)][^。！？；]{1,40}$/,
+  /^\d{1,2}、[^。！？；]{1,40}$/,
+];
 const LEADING_LINE = /^[^。！？；|]{1,40}[:：]$/;
 const SHORT_LINE = /^[^,.!?;:|，。！？；：、]{1,20}$/;
 
@@ -19,10 +24,10 @@ function raise(titles: ListTitle[]): void {
   const areRaised = titles.length > 1 || titles[0]?.isLater;
   if (!areRaised || !titles.some(({ leadsList }) => leadsList)) return;
   for (const { line } of titles) {
+    const level = HEADINGS.findIndex((pattern) => pattern.test(line.text));
     // What follows its list belongs to such a heading, but not to a line that only leads the list.
-    const isHeading = BOLD_LINE.test(line.text) || NUMBERED_LINE.test(line.text);
-    line.kind = isHeading ? "heading" : "item";
-    line.rank = FIRST_ITEM_RANK - 0.5;
+    line.kind = level < 0 ? "item" : "heading";
+    line.rank = FIRST_ITEM_RANK - (level < 0 ? 0.1 : 0.9 - level / 10);
   }
 }
 
@@ -36,10 +41,12 @@ export function raiseListTitles(lines: Line[]): void {
   let numbered: { item: Line; titleCount: number } | undefined;
 
   const isTitle = (line: Line, at: number, leadsList: boolean) => {
-    if (NUMBERED_LINE.test(line.text)) return true;
+    const isBold = BOLD_LINE.test(line.text);
+    if (!isBold && HEADINGS.some((pattern) => pattern.test(line.text))) return true;
     const before = lines[at - 1];
-    if (before?.kind === "text" && before.text && before.indent === 0) return false;
-    if (BOLD_LINE.test(line.text)) return true;
+    const isBelowText = before?.kind === "text" && before.text && before.indent === 0;
+    if (isBelowText && before !== titles.at(-1)?.line) return false;
+    if (isBold) return true;
     // Between single items, a short line may as well belong to the one before it.
     const leadsSeveral = lines[at + 1]?.kind === "item" && lines[at + 2]?.kind === "item";
     return (
@@ -78,11 +85,12 @@ export function nestBullets(lines: Line[]): void {
   };
 
   for (const line of lines) {
-    if (line.kind === "heading") {
+    if (line.rank < FIRST_ITEM_RANK) {
       endItem();
       [last, holdBullets] = [undefined, false];
     }
-    if (line.kind !== "item" || (last && line.indent > last.indent)) continue;
+    const isItem = line.kind === "item" && line.rank >= FIRST_ITEM_RANK;
+    if (!isItem || (last && line.indent > last.indent)) continue;
     if (line.number === undefined) {
       if (last?.indent === line.indent) bullets.push(line);
       continue;
