@@ -1,17 +1,22 @@
 // What people write over and under their lists without a heading's sign or an indentation.
 import { FIRST_ITEM_RANK, type Line } from "./markdownLines";
 
-const BOLD_LINE = /^(\*\*|__)[^*_]+(?<![。！!.])\1[:：]?$/;
-/** What people number their parts with, from the outermost: "二、计划", "（三）预算", "1、要点". */
+const BOLD_LINE = /^(\*\*|__)[^*_]+(?<![。.])\1[:：]?$/;
+/** What people number their parts with, from the outermost: "二、计划", "（三）预算", "1.2 要点". */
 const HEADINGS = [
   /^第[一二三四五六七八九十\d]+[^\s\d，。：:]{1,2}(?=[\s：:]|$)[^。！？；]{0,40}$/,
   /^[一二三四五六七八九十]+[、．.][^。！？；]{1,40}$/,
   BOLD_LINE,
   /^[（(][一二三四五六七八九十]+[）)][^。！？；]{1,40}$/,
+  /^\d{1,2}(?:\.\d{1,2})+[ \t]+[^\d。！？；][^。！？；]{0,40}$/,
   /^\d{1,2}、[^。！？；]{1,40}$/,
 ];
 const LEADING_LINE = /^[^。！？；|]{1,40}[:：]$/;
 const SHORT_LINE = /^[^,.!?;:|，。！？；：、]{1,20}$/;
+
+/** Whether a line right above a list says by its form that it leads it. */
+export const looksLikeListTitle = ({ text }: Line) =>
+  LEADING_LINE.test(text) || HEADINGS.some((pattern) => pattern.test(text));
 
 interface ListTitle {
   line: Line;
@@ -27,7 +32,7 @@ function raise(titles: ListTitle[]): void {
     const level = HEADINGS.findIndex((pattern) => pattern.test(line.text));
     // What follows its list belongs to such a heading, but not to a line that only leads the list.
     line.kind = level < 0 ? "item" : "heading";
-    line.rank = FIRST_ITEM_RANK - (level < 0 ? 0.1 : 0.9 - level / 10);
+    line.rank = FIRST_ITEM_RANK - (level < 0 ? 0.1 : 0.8 - level / 10);
   }
 }
 

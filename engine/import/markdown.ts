@@ -10,7 +10,7 @@ import {
 } from "@velmora/markdown";
 import { checkLimit } from "../files/limits";
 import { addFrontMatter, splitFrontMatter } from "./frontMatter";
-import { nestBullets, raiseListTitles } from "./listTitles";
+import { looksLikeListTitle, nestBullets, raiseListTitles } from "./listTitles";
 import { FIRST_ITEM_RANK, type Line, readLines } from "./markdownLines";
 import { findNumberedSections, joinWrappedItems, markIndentedCode } from "./markdownProse";
 import {
@@ -54,7 +54,11 @@ function isPlainOutline(lines: Line[], mode: MarkdownMode | undefined): boolean 
   const firstItem = lines.findIndex(({ kind }) => kind === "item");
   const standsAlone = ({ indent, isTabbed }: Line, at: number) =>
     indent === 0 || isTabbed || at < firstItem || items === 1;
-  const alone = lines.filter((line, at) => isBare(line) && standsAlone(line, at));
+  const leadsList = (line: Line, at: number) =>
+    lines[at + 1]?.kind === "item" && looksLikeListTitle(line);
+  const alone = lines.filter(
+    (line, at) => isBare(line) && standsAlone(line, at) && !leadsList(line, at),
+  );
   return items === 0 || alone.length > items || countNested(lines) > 0;
 }
 
