@@ -4,6 +4,7 @@ import type { AiRuntime } from "./AiRuntime";
 import { setLastApplication } from "./application";
 import { authorizeAndUploadSource } from "./attachments";
 import { flushReceipts, loadOverview } from "./overview";
+import { photosIn } from "./photo/flow";
 import { resumeInterruptedFlow } from "./photo/interruption";
 import { cancelRunningPoll, confirmPendingQuote, dismissPendingQuote } from "./tasks";
 
@@ -70,11 +71,14 @@ function followAccount(ai: AiRuntime): void {
       errorMessage: message ?? "登录状态已失效，请重新登录后继续（已选照片已保留）。",
     });
   });
-  core.on("signedOut", () => {
+  core.on("signedOut", (account) => {
     ai.stopAllWork();
     ai.activeAiDraftSource = undefined;
     ai.photoDraft = undefined;
-    ai.photosLeftBehind = undefined;
+    const flow = photosIn(core.latestModel.aiState.photoSession);
+    ai.photosLeftBehind = flow
+      ? { flow, account }
+      : ai.photosLeftBehind && { account, ...ai.photosLeftBehind };
     ai.quotesInDoubt.clear();
     clearMobileAiSessionData();
   });

@@ -29,7 +29,7 @@ function switchAccount(
   shown: Partial<AppModel>,
 ): void {
   const { sync } = core;
-  const isLeft = sync.accountSession !== null && !(account && isSameAccount(core, account));
+  const left = account && isSameAccount(core, account) ? null : sync.accountSession;
   sync.accountSession = account;
   setTextOwner(account);
   sync.shelfSnapshot = libraryShelf;
@@ -53,8 +53,8 @@ function switchAccount(
     cloudSyncDocumentId: undefined,
     ...shown,
   });
-  if (!isLeft) return;
-  core.emit("signedOut");
+  if (!left) return;
+  core.emit("signedOut", left);
   core.setModel({ aiState: DEFAULT_AI_STATE });
 }
 

@@ -27,12 +27,16 @@ function characterAdvance(character: string, { bold, mono }: TextFace): number {
   return (ascii ? ascii / 1000 : OTHER_LETTER) * (bold ? BOLD_WIDENING : 1);
 }
 
-/** In the export font it is as wide as a Chinese character, since it closes Chinese quotations too. */
-export const narrowApostrophes = (text: string) =>
-  text.replace(/(?<=[A-Za-z])’(?=[A-Za-z\s]|$)/g, "'");
+/**
+ * Quotation marks and apostrophes in Latin text. The export font draws them as wide as a Chinese
+ * character, as Chinese quotations have them. To split by, which gives every other part to them.
+ */
+export const LATIN_QUOTES = /([‘“]+(?=[!-~])|(?<=[!-~])[’”]+)/g;
+
+const measuredAs = (quotes: string) => quotes.replace(/[‘’]/g, "'").replace(/[“”]/g, '"');
 
 /** The width of a line of text. It needs no font: SVG and PPTX are written without one. */
 export function advanceOf(text: string, size: number, face: TextFace = {}): number {
-  const characters = narrowApostrophes(text).match(CHARACTER) ?? [];
+  const characters = text.replace(LATIN_QUOTES, measuredAs).match(CHARACTER) ?? [];
   return size * characters.reduce((sum, character) => sum + characterAdvance(character, face), 0);
 }

@@ -1,5 +1,7 @@
 import { TessunError } from "@velmora/format";
+import { LATIN_QUOTES } from "./advance";
 import {
+  ALIGNMENT,
   baselineOf,
   type Drawing,
   FONT_FAMILIES,
@@ -17,6 +19,8 @@ const MAX_SIDE = 16_384;
 const MAX_PIXELS = 32_000_000;
 const FULL_SCALE = 2;
 const EXPORT_FAMILY = "Velmora Export";
+/** For quotation marks in Latin text, which the Chinese fonts draw too wide. */
+const LATIN_FAMILIES = "Roboto, Arial, sans-serif";
 
 type Context = OffscreenCanvasRenderingContext2D;
 
@@ -58,13 +62,23 @@ function drawText(context: Context, shape: TextShape): void {
   const { text, size, bold, italic, mono, width } = shape;
   const families = `${mono ? `${MONO_FAMILIES}, ` : ""}"${EXPORT_FAMILY}", ${FONT_FAMILIES}`;
   context.save();
-  context.font = `${italic ? "italic" : "normal"} ${bold ? 600 : 400} ${size}px ${families}`;
-  context.textAlign = shape.align;
+  const runs = text.split(LATIN_QUOTES).map((part, index) => {
+    const isQuote = index % 2 === 1 && !mono;
+    const face = `${italic ? "italic" : "normal"} ${bold ? 600 : 400} ${size}px`;
+    context.font = `${face} ${isQuote ? LATIN_FAMILIES : families}`;
+    return { part, font: context.font, width: context.measureText(part).width };
+  });
+  const natural = runs.reduce((sum, run) => sum + run.width, 0);
   context.fillStyle = shape.color;
   context.globalAlpha = shape.opacity ?? 1;
   context.translate(shape.x, baselineOf(shape));
-  if (width) context.scale(width / (context.measureText(text).width || width), 1);
-  context.fillText(text, 0, 0);
+  if (width && natural) context.scale(width / natural, 1);
+  let x = -ALIGNMENT[shape.align] * natural;
+  for (const run of runs) {
+    context.font = run.font;
+    context.fillText(run.part, x, 0);
+    x += run.width;
+  }
   context.restore();
 }
 

@@ -1,6 +1,6 @@
 import { buildAssetDataUri, bytesToBase64 } from "@velmora/format";
 import { cleanText } from "../files/text";
-import { EMOJI, narrowApostrophes } from "./advance";
+import { EMOJI, LATIN_QUOTES } from "./advance";
 import { convertToPng, RASTER_LINE, rasteriseText } from "./canvas";
 import {
   ALIGNMENT,
@@ -24,6 +24,8 @@ const ITALIC_SLANT = 0.2;
 const TEXT_FONT = "text";
 /** Every reader has it, but only for Latin letters. */
 const MONO_FONT = "Courier";
+/** The font's proportional forms. */
+const NARROW: PDFKit.Mixins.OpenTypeFeatures[] = ["pwid"];
 const ON_BASELINE = { lineBreak: false, baseline: "alphabetic", fill: true } as const;
 
 type Pdf = PDFKit.PDFDocument;
@@ -47,18 +49,28 @@ function drawPath(pdf: Pdf, shape: PathShape): void {
   if (on) pdf.undash();
 }
 
-/** Splits a text where its font changes. What no font can draw has none. */
-function runsOf({ text, mono }: TextShape, { hasGlyph }: Writer) {
-  const runs: { text: string; font?: string }[] = [];
-  const line = narrowApostrophes(cleanText(text).replace(/\s/g, " "));
-  for (const { segment } of new Intl.Segmenter().segment(line)) {
-    const isKnown = !EMOJI.test(segment) && hasGlyph(segment.codePointAt(0) ?? 0);
-    const font = mono && /^[ -~]$/.test(segment) ? MONO_FONT : isKnown ? TEXT_FONT : undefined;
-    const last = runs.at(-1);
-    if (last && last.font === font) last.text += segment;
-    else runs.push({ text: segment, font });
-  }
-  return runs;
+interface Run {
+  text: string;
+  /** What no font can draw has none. */
+  font?: string;
+  features?: PDFKit.Mixins.OpenTypeFeatures[];
+}
+
+/** Splits a text where its font changes. */
+function runsOf({ text, mono }: TextShape, { hasGlyph }: Writer): Run[] {
+  const line = cleanText(text).replace(/\s/g, " ");
+  return line.split(LATIN_QUOTES).flatMap((part, index) => {
+    if (index % 2 === 1) return { text: part, font: TEXT_FONT, features: NARROW };
+    const runs: Run[] = [];
+    for (const { segment } of new Intl.Segmenter().segment(part)) {
+      const isKnown = !EMOJI.test(segment) && hasGlyph(segment.codePointAt(0) ?? 0);
+      const font = mono && /^[ -~]$/.test(segment) ? MONO_FONT : isKnown ? TEXT_FONT : undefined;
+      const last = runs.at(-1);
+      if (last && last.font === font) last.text += segment;
+      else runs.push({ text: segment, font });
+    }
+    return runs;
+  });
 }
 
 async function rasterOf(text: string, color: string, { rasters }: Writer) {
@@ -79,20 +91,21 @@ async function drawText(writer: Writer, shape: TextShape): Promise<void> {
   if (bold) pdf.strokeColor(ink.color, ink.opacity).lineWidth(size * BOLD_STROKE);
 
   const runs = [];
-  for (const { text, font } of runsOf(shape, writer)) {
+  for (const run of runsOf(shape, writer)) {
+    const { text, font, features } = run;
     const raster = font ? undefined : await rasterOf(text, ink.color, writer);
     if (font) pdf.font(font);
-    const width = raster ? raster.advance * size : pdf.widthOfString(text);
-    runs.push({ text, font, raster, width });
+    const width = raster ? raster.advance * size : pdf.widthOfString(text, { features });
+    runs.push({ ...run, raster, width });
   }
   const natural = runs.reduce((sum, { width }) => sum + width, 0);
   const stretch = shape.width && natural ? shape.width / natural : 1;
   const slant = shape.italic ? -ITALIC_SLANT : 0;
   pdf.save().transform(stretch, 0, slant, 1, shape.x, baselineOf(shape));
   let x = -ALIGNMENT[shape.align] * natural;
-  for (const { text, font = TEXT_FONT, raster, width } of runs) {
+  for (const { text, font = TEXT_FONT, features, raster, width } of runs) {
     if (raster) pdf.image(raster.source, x, -RASTER_LINE.baseline * size, { width });
-    else pdf.font(font).text(text, x, 0, { ...ON_BASELINE, stroke: bold });
+    else pdf.font(font).text(text, x, 0, { ...ON_BASELINE, features, stroke: bold });
     x += width;
   }
   pdf.restore();

@@ -1,10 +1,10 @@
 import { advanceOf, CHARACTER } from "./advance";
 
-const OPENING = "（《“‘";
+const OPENING = "(（《“‘";
 const CLOSING = "，。、；：！？）》”’…";
 // A word up to its hyphen, or one character; either keeps the punctuation that clings to it.
 const UNBREAKABLE = new RegExp(
-  `[${OPENING}]*(?:-*[!-,.-~]+-*|${CHARACTER.source})[${CLOSING}]*`,
+  `[${OPENING}]*(?:-*[!-,.-~]+(?:’[!-,.-~]+)*-*|${CHARACTER.source})[${CLOSING}]*`,
   "gu",
 );
 const CLINGING = new RegExp(`^[${CLOSING},.;:!?)]`);

@@ -8,7 +8,7 @@ import type { Warnings } from "./warnings";
 const FRONT_MATTER =
   /^---\n(?=[\w-]+:[ \t\n])((?:(?:[^\s:#\]}-][^:\n]*:(?:[ \t].*)?|[ \t#\]}-].*|)\n)+?)---(?:\n|$)/;
 const FIELD = /^([^\s:#\]}-][^:]*):(?:[ \t]+(.*))?$/;
-const PROSE = /^(?:description|summary|excerpt|subtitle)$/i;
+const PROSE = /^(?:description|summary|abstract|excerpt|subtitle)$/i;
 const LABELS = /^(?:tags?|topics|keywords|categor(?:y|ies))$/i;
 /** What only a program needs has a name such as "layout" or "date". */
 const TECHNICAL = /^(?!(?:authors?|source|url|link)$)[a-z][\w-]*$/;

@@ -132,6 +132,7 @@ describe("Markdown", () => {
     ["1. 纪要\n  甲\n  乙", undefined, "纪要(甲 乙)"],
     ["前言\n\n- 甲\n  说明\n  再说明\n  又说明\n- 乙\n\n后记", undefined, "笔记(甲 乙)"],
     ["# 书\n正文\n\n    代码\n    代码\n    代码", undefined, "书"],
+    ["- ## 甲\n  说明\n    - 乙\n- 丙", undefined, "笔记(甲(乙) 丙)"],
     ["---\ntags: a\n---\n书\n===\n\n章\n---\n```\n# 注释\n- 代码\n```\n* * *", undefined, "书(章)"],
   ] as const)("%j in mode %s", async (text, markdownMode, outline) => {
     const { engine } = await imported({ text, markdownMode, fileName: "笔记.md" });
@@ -181,6 +182,26 @@ describe("Markdown", () => {
         全国大学生创新创业大赛的报名入口: "https://a.example/competition/signup",
       },
     ],
+    [
+      "**第一天**\n1. 甲\n\n---\n\n**第二天**\n1. 乙\n\n# 做法\n1. 洗\n\n提示：\n- 慢\n\n2. 切\n\n工具：\n- 刀\n\n装好。",
+      "笔记(第一天(甲) 第二天(乙) 做法(洗(慢) 切 工具：(刀)))",
+      { 洗: "提示：", 做法: "装好。" },
+    ],
+    [
+      "- ```sh\n  # 注释\n  - x\n  ```\n- 后",
+      "笔记(# 注释 后)",
+      { "# 注释": "```sh\n# 注释\n- x\n```" },
+    ],
+    [
+      "一、周报\n完成：\n- 甲\n待办：\n- 乙\n二、计划\n1. 丙\n- 丁\n2. 戊\n- 己\n\n完。",
+      "笔记(一、周报(完成：(甲) 待办：(乙)) 二、计划(丙(丁) 戊(己)))",
+      { "二、计划": "完。" },
+    ],
+    [
+      "第一章 力\n1.1 定律\n- 甲\n- 乙\n1.2 能量\n- 丙\n第二章 热\n待补",
+      "笔记(第一章 力(1.1 定律(甲 乙) 1.2 能量(丙)) 第二章 热)",
+      { "第二章 热": "待补" },
+    ],
     ["周一\n------\n\t开会\n\t\t议题\n周二", "笔记(周一 ------(开会(议题)) 周二)", {}],
     ["书\n==\n章\n--\n<!--\n# 注释\n-->\n文", "书(章)", { 章: "<!--\n# 注释\n-->\n文" }],
     [
@@ -196,11 +217,7 @@ describe("Markdown", () => {
       "书名(一 二)",
       { 书名: "标签：甲、乙\n\n作者：张三" },
     ],
-    [
-      "---\nNote: 明天开会\n请准时参加\n---\n# 书",
-      "书",
-      { 书: "---\nNote: 明天开会\n请准时参加\n---" },
-    ],
+    ["---\nNote: 明天开会\n请准时参加\n---\n# 书", "书", { 书: "Note: 明天开会\n请准时参加" }],
   ])("text stays under its heading: %j", async (text, outline, notes) => {
     const { engine } = await imported({ text, fileName: "笔记.md" });
     const plain = (title: string) => stripInlineMarkdownText(title);

@@ -10,6 +10,7 @@ import {
 } from "@velmora/markdown";
 import { checkLimit } from "../files/limits";
 import { addFrontMatter, splitFrontMatter } from "./frontMatter";
+import { looksLikeListTitle, nestBullets, raiseListTitles } from "./listTitles";
 import { FIRST_ITEM_RANK, type Line, readLines } from "./markdownLines";
 import { findNumberedSections, joinWrappedItems, markIndentedCode } from "./markdownProse";
 import {
@@ -35,7 +36,9 @@ function countNested(lines: Line[]): number {
   for (const line of lines) {
     while (open.length > 0 && (!line.text || (open.at(-1)?.indent ?? 0) >= line.indent)) open.pop();
     const parent = open.at(-1);
-    if (parent && isBare(parent)) count += 1;
+    // An item may hold a line of text and then a list.
+    const isSubList = line.kind === "item" && open.at(-2)?.kind === "item";
+    if (parent && isBare(parent) && !isSubList) count += 1;
     if (line.text) open.push(line);
   }
   return count;
@@ -51,7 +54,11 @@ function isPlainOutline(lines: Line[], mode: MarkdownMode | undefined): boolean 
   const firstItem = lines.findIndex(({ kind }) => kind === "item");
   const standsAlone = ({ indent, isTabbed }: Line, at: number) =>
     indent === 0 || isTabbed || at < firstItem || items === 1;
-  const alone = lines.filter((line, at) => isBare(line) && standsAlone(line, at));
+  const leadsList = (line: Line, at: number) =>
+    lines[at + 1]?.kind === "item" && looksLikeListTitle(line);
+  const alone = lines.filter(
+    (line, at) => isBare(line) && standsAlone(line, at) && !leadsList(line, at),
+  );
   return items === 0 || alone.length > items || countNested(lines) > 0;
 }
 
@@ -97,11 +104,18 @@ function linksIn(body: Line[]): Map<Line, NodeLink> {
   return links;
 }
 
+/** A rule between two parts of a text has nothing to divide in the note of either. */
+function withoutOuterRules(lines: Line[]): Line[] {
+  const content = lines.filter(({ text, isRule }) => text && !isRule);
+  const [first, last] = [content[0], content.at(-1)];
+  return first && last ? lines.slice(lines.indexOf(first), lines.lastIndexOf(last) + 1) : [];
+}
+
 /** A note that is quoted from its first line to its last was quoted only to set it apart. */
 function addBody(topic: SourceTopic, body: Line[], definitions: Definitions): void {
   const links = linksIn(body);
   topic.links = [...topic.links, ...links.values()];
-  const lines = body.filter((line) => !links.has(line));
+  const lines = withoutOuterRules(body.filter((line) => !links.has(line)));
   const filled = lines.filter(({ text }) => text);
   if (filled.length === 0) return;
 
@@ -125,7 +139,8 @@ function plainTopic({ title }: Line, isTextFile: boolean): SourceTopic {
 
 function markdownTopic({ kind, title }: Line, definitions: Definitions): SourceTopic {
   const [box, state] = (kind === "item" && TASK.exec(title)) || ["", ""];
-  const written = resolveReferences(title.slice(box.length), definitions);
+  const text = kind === "item" ? title.slice(box.length).replace(/^#{1,6}[ \t]+/, "") : title;
+  const written = resolveReferences(text, definitions);
   return sourceTopic(readPortableTitle(written), {
     titleFormat: "markdown",
     markers: box ? [state === " " ? "未完成" : "已完成"] : [],
@@ -152,6 +167,10 @@ function readOutline(
   const isDefinition = new Set(definitions.values());
   if (!isPlain) markIndentedCode(written);
   const lines = isPlain ? written : joinWrappedItems(written);
+  if (!isPlain) {
+    raiseListTitles(lines);
+    nestBullets(lines);
+  }
   const sections = findNumberedSections(lines);
   const rankOf = rankingOf(lines, mode, isPlain);
   const top: Entry = { topic: sourceTopic(""), rank: 0, body: [] };

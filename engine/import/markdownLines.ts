@@ -24,6 +24,8 @@ export interface Line {
   number?: number;
   /** It begins a block of its own, even right below a paragraph. */
   startsBlock?: boolean;
+  /** It only draws a line. */
+  isRule?: boolean;
 }
 
 /** What stays whole, whatever its lines look like. A fence ends with a line of at least its length. */
@@ -63,10 +65,20 @@ function readLine(written: string): Line {
   }
   const isRule = RULE.test(text);
   const item = isRule ? null : ITEM.exec(text);
-  if (!item) return { ...line, kind: "text", startsBlock: isRule || /^[>|]/.test(text) };
+  if (!item) return { ...line, kind: "text", isRule, startsBlock: isRule || /^[>|]/.test(text) };
   const [, number, title = ""] = item;
   return { ...line, kind: "item", title, number: number ? Number(number) : undefined };
 }
+
+const inlineCode = (text = "") => (text && !text.includes("`") ? `\`${text}\`` : text);
+
+/** An item may hold a block from its first line on, as in "- ```js". */
+const contentOf = (item: Line): Line => ({
+  ...item,
+  text: item.title,
+  indent: item.indent + item.text.length - item.title.length,
+  isTabbed: true,
+});
 
 /** Above this, a number in the midst of a text begins no list. People do copy questions 3 and 7 alone. */
 const LEAST_YEAR = 100;
@@ -130,9 +142,13 @@ export function readLines(text: string): Line[] {
       if (open.end.test(line.text) && line.text.startsWith(open.mark)) open = undefined;
       continue;
     }
-    open = blockAt(line, at);
+    const content = line.kind === "item" ? contentOf(line) : line;
+    open = blockAt(content, at);
+    if (content !== line && !open?.end) open = undefined;
     if (open) {
-      lines.push({ ...line, kind: "code", startsBlock: true });
+      // Its first line names the item.
+      if (content !== line) lines.push({ ...line, title: inlineCode(written[at + 1]?.text) });
+      lines.push({ ...content, kind: "code", startsBlock: true });
     } else if (last && isUnderlined(line, last, beforeLast, written[at + 1])) {
       Object.assign(last, { kind: "heading", rank: line.text.startsWith("=") ? 1 : 2 });
     } else if (isWrappedNumber(line, last, numbers.get(line.indent))) {

@@ -7,6 +7,7 @@ import {
   updateAiState,
   updatePhotoSession,
 } from "@velmora/model";
+import { isSameAccount } from "@/cloud/sync/signIn";
 import { MAX_PHOTOS } from "../../sources/input";
 import { type AiRuntime, canceled } from "../AiRuntime";
 import { CANCEL_TROUBLES, cancelStartedTask } from "../cancel";
@@ -32,6 +33,11 @@ export function newPhotoSession(target: PhotoMindmapTarget): PhotoMindmapSession
 function isSameTarget(a: PhotoMindmapTarget, b: PhotoMindmapTarget): boolean {
   if (a.mode === "new" || b.mode === "new") return a.mode === b.mode;
   return a.documentId === b.documentId && a.parentNodeId === b.parentNodeId;
+}
+
+/** The flow, if it holds photos that no task has taken yet. */
+export function photosIn(flow: PhotoMindmapSession | null | undefined) {
+  return flow?.stage === "staging" && flow.stagedPhotos.length > 0 ? flow : undefined;
 }
 
 export function createPhotoFlowOperations(ai: AiRuntime) {
@@ -71,18 +77,19 @@ export function createPhotoFlowOperations(ai: AiRuntime) {
    */
   function keepPhotos(): void {
     const { aiState, document } = core.latestModel;
-    const flow = aiState.photoSession;
-    if (flow?.stage !== "staging" || flow.stagedPhotos.length === 0) return;
+    const flow = photosIn(aiState.photoSession);
     const mustSignIn = !core.sync.accountSession || core.sync.authExpired;
-    if (mustSignIn || isTargetClosed(document, flow.target)) ai.photosLeftBehind = flow;
+    if (flow && (mustSignIn || isTargetClosed(document, flow.target)))
+      ai.photosLeftBehind = { flow };
   }
 
   return {
     openPhotoMindmapFlow(target) {
       leaveWork();
       const blank = newPhotoSession(target);
-      const kept = ai.photosLeftBehind;
-      const isKept = kept !== undefined && isSameTarget(kept.target, target);
+      const { flow: kept, account } = ai.photosLeftBehind ?? {};
+      const isOwn = !account || isSameAccount(core, account);
+      const isKept = kept !== undefined && isOwn && isSameTarget(kept.target, target);
       if (isKept) ai.photosLeftBehind = undefined;
       const { stagedPhotos, detail, instruction } = isKept ? kept : blank;
       updatePhotoSession(core, () => ({ ...blank, stagedPhotos, detail, instruction }));

@@ -3,7 +3,7 @@ import type { PhotoMindmapTarget } from "@velmora/model";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { readTask } from "@/tests/service/ai/tasks";
 import { aiDevice, CANCEL, DRAFT, PERMIT, START } from "@/tests/support/aiDevice";
-import { ANNA, eventually, holdNext, signIn } from "@/tests/support/cloudDevices";
+import { ANNA, BEN, eventually, holdNext, signIn } from "@/tests/support/cloudDevices";
 import { startDevice, succeeds } from "@/tests/support/device";
 import { ONE_PIXEL_PNG } from "@/tests/support/foreignFiles";
 import { createGate } from "@/tests/support/gate";
@@ -152,6 +152,22 @@ it("keeps the photos of who leaves to sign in or to open the map, for the same p
   phone.actions.closePhotoMindmapFlow();
   phone.actions.openPhotoMindmapFlow(target);
   expect(flow()?.stagedPhotos).toEqual([]);
+});
+
+it("keeps the photos of who signs out amid them, for no other account", async () => {
+  const { phone, service, stage, flow } = await photoDevice();
+  const photosFor = async (email?: string) => {
+    if (email) await signIn(phone, service, email);
+    phone.actions.openPhotoMindmapFlow({ mode: "new" });
+    const names = flow()?.stagedPhotos.map(({ name }) => name);
+    phone.actions.closePhotoMindmapFlow();
+    return names;
+  };
+  stage(["板书.png"]);
+  await succeeds(phone.actions.logoutCloud());
+  expect(await photosFor()).toEqual([]);
+  expect(await photosFor(BEN)).toEqual([]);
+  expect(await photosFor(ANNA)).toEqual(["板书.png"]);
 });
 
 it("appends below a private topic without naming it, and reverts around manual edits", async () => {

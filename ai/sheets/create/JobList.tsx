@@ -1,11 +1,12 @@
 import type { AiJobSummary } from "@velmora/model";
 import { ButtonRow, Card, Description, EmptyBox, SheetButton, Tag } from "@velmora/ui";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { dotted } from "@/stage/scene/labels";
 import type { AiRequest, AiSheetProps } from "../useAiRequest";
 import { canReopenDraft, formatAiJobStatus } from "./jobStatus";
 
 const KIND_LABELS = { mindmap: "整图起草", branch: "分支扩展", presentation: "演示草稿" };
+const REFRESH_MS = 5000;
 
 interface JobListProps {
   sheet: AiSheetProps;
@@ -87,8 +88,21 @@ function JobCard({ sheet, request, job, onReopened }: JobListProps & { job: AiJo
   );
 }
 
+/** After a restart nobody waits for a task any more, so the list itself asks how it goes on. */
+function useRunningJobs({ visible, model, actions }: AiSheetProps): void {
+  const areRunning = model.aiState.recentJobs.some(
+    ({ status }) => formatAiJobStatus(status).active,
+  );
+  useEffect(() => {
+    if (!visible || !areRunning) return;
+    const timer = setInterval(() => void actions.refreshAiOverview(), REFRESH_MS);
+    return () => clearInterval(timer);
+  }, [visible, areRunning, actions]);
+}
+
 export function JobList(props: JobListProps) {
   const { frame, model } = props.sheet;
+  useRunningJobs(props.sheet);
   const { recentJobs, jobsKnown } = model.aiState;
   if (recentJobs.length > 0) {
     return recentJobs.map((job) => <JobCard key={job.id} {...props} job={job} />);

@@ -85,7 +85,7 @@ export interface CoreEvents {
   /** The service refused the signed-in account's token, perhaps with a message for the user. */
   signInExpired: [message: string | undefined];
   /** Also after the account was closed or another took its place. Whatever still works for it must stop. */
-  signedOut: [];
+  signedOut: [account: CloudAccount];
   /** The account's lists are being fetched. The refresh also waits for what is given to `include`. */
   overviewRefreshing: [account: CloudAccount, include: (work: Promise<unknown>) => void];
   /** That refresh has ended, with the account still signed in and not refused. */

@@ -1,0 +1,110 @@
+// What people write over and under their lists without a heading's sign or an indentation.
+import { FIRST_ITEM_RANK, type Line } from "./markdownLines";
+
+const BOLD_LINE = /^(\*\*|__)[^*_]+(?<![。.])\1[:：]?$/;
+/** What people number their parts with, from the outermost: "二、计划", "（三）预算", "1.2 要点". */
+const HEADINGS = [
+  /^第[一二三四五六七八九十\d]+[^\s\d，。：:]{1,2}(?=[\s：:]|$)[^。！？；]{0,40}$/,
+  /^[一二三四五六七八九十]+[、．.][^。！？；]{1,40}$/,
+  BOLD_LINE,
+  /^[（(][一二三四五六七八九十]+[）)][^。！？；]{1,40}$/,
+  /^\d{1,2}(?:\.\d{1,2})+[ \t]+[^\d。！？；][^。！？；]{0,40}$/,
+  /^\d{1,2}、[^。！？；]{1,40}$/,
+];
+const LEADING_LINE = /^[^。！？；|]{1,40}[:：]$/;
+const SHORT_LINE = /^[^,.!?;:|，。！？；：、]{1,20}$/;
+
+/** Whether a line right above a list says by its form that it leads it. */
+export const looksLikeListTitle = ({ text }: Line) =>
+  LEADING_LINE.test(text) || HEADINGS.some((pattern) => pattern.test(text));
+
+interface ListTitle {
+  line: Line;
+  leadsList: boolean;
+  /** There is a list before it, under the same heading. */
+  isLater: boolean;
+}
+
+function raise(titles: ListTitle[]): void {
+  const areRaised = titles.length > 1 || titles[0]?.isLater;
+  if (!areRaised || !titles.some(({ leadsList }) => leadsList)) return;
+  for (const { line } of titles) {
+    const level = HEADINGS.findIndex((pattern) => pattern.test(line.text));
+    // What follows its list belongs to such a heading, but not to a line that only leads the list.
+    line.kind = level < 0 ? "item" : "heading";
+    line.rank = FIRST_ITEM_RANK - (level < 0 ? 0.1 : 0.8 - level / 10);
+  }
+}
+
+/**
+ * Where one heading has several lists, the lines over them, as "**第二天**" or "工具：", tell them apart.
+ * So each becomes a topic over its list.
+ */
+export function raiseListTitles(lines: Line[]): void {
+  let titles: ListTitle[] = [];
+  let hasList = false;
+  let numbered: { item: Line; titleCount: number } | undefined;
+
+  const isTitle = (line: Line, at: number, leadsList: boolean) => {
+    const isBold = BOLD_LINE.test(line.text);
+    if (!isBold && HEADINGS.some((pattern) => pattern.test(line.text))) return true;
+    const before = lines[at - 1];
+    const isBelowText = before?.kind === "text" && before.text && before.indent === 0;
+    if (isBelowText && before !== titles.at(-1)?.line) return false;
+    if (isBold) return true;
+    // Between single items, a short line may as well belong to the one before it.
+    const leadsSeveral = lines[at + 1]?.kind === "item" && lines[at + 2]?.kind === "item";
+    return (
+      leadsList && (LEADING_LINE.test(line.text) || (leadsSeveral && SHORT_LINE.test(line.text)))
+    );
+  };
+
+  for (const [at, line] of lines.entries()) {
+    if (line.kind === "heading") {
+      raise(titles);
+      [titles, hasList, numbered] = [[], false, undefined];
+    } else if (line.kind === "item") {
+      hasList = true;
+      if (!line.number || (numbered && line.indent > numbered.item.indent)) continue;
+      // A line between two numbers of one list belongs to the item before it.
+      const goesOn = line.number === (numbered?.item.number ?? 0) + 1;
+      if (numbered && goesOn) titles.length = Math.min(titles.length, numbered.titleCount);
+      numbered = { item: line, titleCount: titles.length };
+    } else if (line.kind === "text" && line.text && line.indent === 0) {
+      const next = lines[lines[at + 1]?.text === "" ? at + 2 : at + 1];
+      const leadsList = next?.kind === "item" && (next.number ?? 1) === 1;
+      if (isTitle(line, at, leadsList)) titles.push({ line, leadsList, isLater: hasList });
+    }
+  }
+  raise(titles);
+}
+
+/** Unindented bullets between "1." and "2." belong to the first, and those that follow to the second. */
+export function nestBullets(lines: Line[]): void {
+  let last: Line | undefined;
+  let bullets: Line[] = [];
+  let holdBullets = false;
+  const endItem = () => {
+    for (const bullet of holdBullets ? bullets : []) bullet.rank += 0.5;
+    bullets = [];
+  };
+
+  for (const line of lines) {
+    if (line.rank < FIRST_ITEM_RANK) {
+      endItem();
+      [last, holdBullets] = [undefined, false];
+    }
+    const isItem = line.kind === "item" && line.rank >= FIRST_ITEM_RANK;
+    if (!isItem || (last && line.indent > last.indent)) continue;
+    if (line.number === undefined) {
+      if (last?.indent === line.indent) bullets.push(line);
+      continue;
+    }
+    const goesOn = last?.indent === line.indent && line.number === (last.number ?? 0) + 1;
+    if (goesOn && bullets.length > 0) holdBullets = true;
+    endItem();
+    if (!goesOn) holdBullets = false;
+    last = line;
+  }
+  endItem();
+}
