@@ -110,13 +110,16 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
   const fresh = after.flatMap((_, i) => (origins[i] === -1 ? [i] : []));
   if (lost.length === 0 || fresh.length * before.length > MAX_COMPARISONS) return origins;
   const words = before.map(wordsOf);
-  for (const to of fresh) {
+  const likest = fresh.map((to) => {
     const wording = wordsOf(after[to] ?? "");
     const scores = words.map((word) => likeness(word, wording));
-    const best = Math.max(...scores);
+    const score = Math.max(...scores);
+    const from = scores.indexOf(score);
     // What is as much like another line of the list does not tell which one it was.
-    const from = scores.indexOf(best);
-    if (best > 0.5 && scores.lastIndexOf(best) === from && !taken.has(from)) pair(from, to);
+    return { from, to, score: scores.lastIndexOf(score) === from ? score : 0 };
+  });
+  for (const { from, to, score } of likest.sort((a, b) => b.score - a.score)) {
+    if (score > 0.5 && !taken.has(from)) pair(from, to);
   }
   return origins;
 }
