@@ -28,6 +28,13 @@ test.each([
   ["未命名", "旅行计划", "周末出游", "旅行计划，周末出游"],
   ["Untitled", "Budget", "Travel plan", "Budget, Travel plan"],
   ["", "3", "45", "3 45"],
+  // Paragraphs that both change stay as far apart as they were.
+  [
+    "四点在东门集合。\n\n小王做饭。\n\n五点回家。",
+    "三点在东门集合。\n\n小李做饭。\n\n六点回家。",
+    "四点在西门集合。\n\n小王做晚饭。\n\n五点前回家。\n\n带垃圾袋。",
+    "三点在西门集合。\n\n小李做晚饭。\n\n六点前回家。\n\n带垃圾袋。",
+  ],
   // A new line is not taken for the one that it looks like.
   [
     "- [ ] 饼干，要好的 40\n- [ ] 护照",

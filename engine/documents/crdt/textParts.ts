@@ -71,6 +71,12 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
     }
   }
 
+  function pairAround(from: number, to: number) {
+    pair(from, to);
+    spread(from, to, 1);
+    spread(from, to, -1);
+  }
+
   /** Pairs lines that agree in `name`, first those that only one line has on either side. */
   function pairBy(name: (line: string) => string) {
     const places = new Map<string, { from: number[]; to: number[] }>();
@@ -88,9 +94,7 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
       if (from.length !== 1 || to.length !== 1 || one === undefined || other === undefined)
         continue;
       if (!isFree(one, other)) continue;
-      pair(one, other);
-      spread(one, other, 1);
-      spread(one, other, -1);
+      pairAround(one, other);
     }
     for (const { from, to } of groups) {
       const open = from.filter((i) => !taken.has(i));
@@ -119,7 +123,7 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
     return { from, to, score: scores.lastIndexOf(score) === from ? score : 0 };
   });
   for (const { from, to, score } of likest.sort((a, b) => b.score - a.score)) {
-    if (score > 0.5 && !taken.has(from)) pair(from, to);
+    if (score > 0.5 && isFree(from, to)) pairAround(from, to);
   }
   return origins;
 }
