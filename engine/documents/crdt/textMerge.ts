@@ -74,16 +74,17 @@ const wouldFuse = (left: string, right: string) =>
 /** Merges two wordings. Where both wrote in one place, one of them stands there whole. */
 function mergePhrases(base: string, earlier: string, later: string): string {
   const splices: Splice[] = [];
+  const losers = new Set<string>();
   for (const place of placesOf(diffWords(base, earlier), diffWords(base, later), base)) {
     const { theirs, ours } = place;
-    const [kept, lost, version] = isOurs(place) ? [ours, theirs, earlier] : [theirs, ours, later];
+    const [kept, lost, loser] = isOurs(place) ? [ours, theirs, earlier] : [theirs, ours, later];
     splices.push(...kept);
-    const [typed, start, end] = [typedIn(lost), lost[0]?.start, lost.at(-1)?.end];
-    const isReplaced = typedIn(kept).includes(typed) || isValue(base.slice(start, end));
-    // Who wrote it anew must find it again, so both stay.
-    if (!isReplaced && isRewritten(base, version)) {
-      return [earlier, later].join(/^[ -~]*$/.test(earlier + later) ? ", " : "，");
-    }
+    const isValueChange = isValue(base.slice(lost[0]?.start, lost.at(-1)?.end));
+    if (!isValueChange && !typedIn(kept).includes(typedIn(lost))) losers.add(loser);
+  }
+  // Who wrote it anew must find it again, so both stay.
+  if ([...losers].some((loser) => isRewritten(base, loser))) {
+    return [earlier, later].join(/^[ -~]*$/.test(earlier + later) ? ", " : "，");
   }
 
   let [merged, at] = ["", 0];
