@@ -9,6 +9,8 @@ test.each([
   ["苹果3斤", "苹果5斤", "苹果3个", "苹果5个"],
   ["待办：买菜", "已办：买菜", "待办：买水果", "已办：买水果"],
   ["采购", "采购清单", "下周采购", "下周采购清单"],
+  ["牙膏 3", "牙膏 15，要好的", "牙膏 45", "牙膏 45，要好的"],
+  ["牙膏 3", "牙膏，要好的 3", "牙膏 45", "牙膏，要好的 45"],
   ["Buy milk", "Buy oat milk", "Buy milk and eggs", "Buy oat milk and eggs"],
   ["Trip to Rome", "Flight to Rome", "Trip to Paris", "Flight to Paris"],
   // In one place, the later stands whole.

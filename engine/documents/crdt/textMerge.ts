@@ -2,7 +2,7 @@
 import { sameValue } from "./fields";
 import { diffTexts, diffWords, type Splice } from "./textDiff";
 import { type Clause, clausesOf, isListItem, linesOf, pairParts, unmovedParts } from "./textParts";
-import { isValue } from "./values";
+import { isValue, valuesIn } from "./values";
 
 /** Such as 晓 for 小 in 王小明, or 不 in front of 重要. */
 const isPartOfWord = ({ start, end, text }: Splice, base: string) =>
@@ -27,6 +27,21 @@ function meet(one: Splice, other: Splice, base: string): boolean {
   return (
     parts.length > 0 && added.every((splice) => parts.includes(splice)) && !both.some(isValueChange)
   );
+}
+
+/** What somebody changed. Words that they wrote beside a corrected value are a change of their own. */
+function changesIn(base: string, version: string): Splice[] {
+  return diffWords(base, version).flatMap((splice) => {
+    const { start, end, text } = splice;
+    const value = end > start && isValue(base.slice(start, end)) ? valuesIn(text)[0] : undefined;
+    if (!value) return [splice];
+    const at = text.indexOf(value);
+    return [
+      { start, end: start, text: text.slice(0, at) },
+      { start, end, text: value },
+      { start: end, end, text: text.slice(at + value.length) },
+    ].filter(({ text }) => text);
+  });
 }
 
 /** What each did in one place. */
@@ -67,15 +82,13 @@ function isRewritten(base: string, version: string): boolean {
 
 /** Whether the texts would read as one word or value, such as 3 and 45, when put side by side. */
 const wouldFuse = (left: string, right: string) =>
-  /[\dA-Za-z.,:]$/.test(left) &&
-  /^[\dA-Za-z.,:]/.test(right) &&
-  /\w/.test(left.slice(-1) + right[0]);
+  /[\dA-Za-z][.,:]?$/.test(left) && /^([.,:]?\d|[A-Za-z])/.test(right);
 
 /** Merges two wordings. Where both wrote in one place, one of them stands there whole. */
 function mergePhrases(base: string, earlier: string, later: string): string {
   const splices: Splice[] = [];
   const losers = new Set<string>();
-  for (const place of placesOf(diffWords(base, earlier), diffWords(base, later), base)) {
+  for (const place of placesOf(changesIn(base, earlier), changesIn(base, later), base)) {
     const { theirs, ours } = place;
     const [kept, lost, loser] = isOurs(place) ? [ours, theirs, earlier] : [theirs, ours, later];
     splices.push(...kept);
@@ -168,7 +181,7 @@ function mergeClauses(base: string, earlier: string, later: string): string {
   // What one has reworded outlasts its deletion by the other.
   if (!earlier || !later) return earlier || later;
   const [start, theirs, ours] = [clausesOf(base), clausesOf(earlier), clausesOf(later)];
-  if (Math.max(start.length, theirs.length, ours.length) < 2) {
+  if (start.length === 1 || Math.max(theirs.length, ours.length) < 2) {
     return mergePhrases(base, earlier, later);
   }
   const clauses = mergeParts(start, theirs, ours, mergePhrases);
