@@ -29,7 +29,7 @@ function meet(one: Splice, other: Splice, base: string): boolean {
   );
 }
 
-/** What somebody changed. Words that they wrote beside a corrected value are a change of their own. */
+/** What one person changed. Words written beside a corrected value are a change of their own. */
 function changesIn(base: string, version: string): Splice[] {
   return diffWords(base, version).flatMap((splice) => {
     const { start, end, text } = splice;
@@ -97,7 +97,8 @@ function mergePhrases(base: string, earlier: string, later: string): string {
   }
   // Who wrote it anew must find it again, so both stay.
   if ([...losers].some((loser) => isRewritten(base, loser))) {
-    return [earlier, later].join(/^[ -~]*$/.test(earlier + later) ? ", " : "，");
+    const both = earlier + later;
+    return [earlier, later].join(both.includes("\n") ? "\n" : /^[ -~]*$/.test(both) ? ", " : "，");
   }
 
   let [merged, at] = ["", 0];
