@@ -249,7 +249,7 @@ describe("a text that was being typed while a collaborator changed it", () => {
     { theirs: "周四评审，周五发布", typed: ["周五发布新版"], merged: "周四评审，周五发布新版" },
     { theirs: "周一发布", typed: ["周五发布新版"], merged: "周一发布新版" },
     { theirs: "周五发布🌊", typed: ["周五发布🌋"], merged: "周五发布🌊🌋" },
-    { theirs: "周五内部发布", typed: [""], merged: "内部" },
+    { theirs: "周五内部发布", typed: [""], merged: "周五内部发布" },
     { theirs: "发布", typed: ["周五发布新版"], merged: "发布新版" },
     { theirs: "周五发布新版", typed: ["周五发布新版本"], merged: "周五发布新版本" },
     // Sent twice from one field, as after a failed write.

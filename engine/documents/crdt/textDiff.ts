@@ -2,7 +2,7 @@
 // its first author's, and goes when they undo. The aim is thus the likeliest edit, not the smallest:
 // lines are compared first, then what is inside them, and a value is replaced as a whole.
 import { pairParts, unmovedParts } from "./textParts";
-import { valueAround } from "./values";
+import { valueAround, wordAround } from "./values";
 
 /** Replaces the old text from `start` up to `end`. Neither lies inside a surrogate pair. */
 export interface Splice {
@@ -178,8 +178,13 @@ function diffPhrases(before: string, after: string, isSeam: SeamTest): Splice[] 
   );
 }
 
-/** Widened so that no splice begins or ends inside a value of either text. Those that touch are joined. */
-function aroundValues(splices: readonly Splice[], before: string, after: string): Splice[] {
+/** Widened so that no splice begins or ends inside a unit of either text. Those that touch are joined. */
+function widen(
+  splices: readonly Splice[],
+  before: string,
+  after: string,
+  unitAround: typeof valueAround,
+): Splice[] {
   const widened: Splice[] = [];
   /** How much further on a place stands in `after`: in front of the splice, and behind it. */
   let [shift, shiftBehind] = [0, 0];
@@ -191,12 +196,12 @@ function aroundValues(splices: readonly Splice[], before: string, after: string)
     take(splices[i]);
     for (let isDone = false; !isDone; ) {
       const left = Math.min(
-        valueAround(before, start)[0],
-        valueAround(after, start + shift)[0] - shift,
+        unitAround(before, start)[0],
+        unitAround(after, start + shift)[0] - shift,
       );
       const right = Math.max(
-        valueAround(before, end)[1],
-        valueAround(after, end + shiftBehind)[1] - shiftBehind,
+        unitAround(before, end)[1],
+        unitAround(after, end + shiftBehind)[1] - shiftBehind,
       );
       const next = splices[i + 1];
       const holdsNext = next !== undefined && right >= next.start;
@@ -250,13 +255,23 @@ export function diffTexts(before: string, after: string, isSeam: SeamTest): Spli
   if (before === after) return [];
   const hasLines = before.includes("\n") || after.includes("\n");
   const splices = (hasLines ? diffLines : diffPhrases)(before, after, isSeam);
-  return aroundValues(splices, before, after);
+  return widen(splices, before, after, valueAround);
 }
 
-/** The same, but a line end counts like any other character. */
-export const diffWords = (before: string, after: string): Splice[] =>
-  aroundValues(
-    diffPhrases(before, after, () => false),
-    before,
-    after,
-  );
+/**
+ * The same for merging. A line end counts like any other character, a word in Latin letters is
+ * replaced as a whole, and where both texts begin or end alike, nobody wrote.
+ */
+export function diffWords(before: string, after: string): Splice[] {
+  const { head, tail, shorter } = commonEnds(before, after);
+  const isOneStretch = head + tail >= shorter;
+  const start = isOneStretch ? 0 : head - (splitsPair(before, head) ? 1 : 0);
+  const rest = isOneStretch ? 0 : tail - (splitsPair(before, before.length - tail) ? 1 : 0);
+  const middle = (text: string) => text.slice(start, text.length - rest);
+  const splices = diffPhrases(middle(before), middle(after), () => false).map((splice) => ({
+    ...splice,
+    start: splice.start + start,
+    end: splice.end + start,
+  }));
+  return widen(splices, before, after, wordAround);
+}

@@ -1,54 +1,111 @@
 // Two texts that were made of one, put together.
 import { sameValue } from "./fields";
-import { diffWords, type Splice } from "./textDiff";
+import { diffTexts, diffWords, type Splice } from "./textDiff";
 import { type Clause, clausesOf, isListItem, linesOf, pairParts, unmovedParts } from "./textParts";
-import { holdsValue } from "./values";
+import { isValue, valuesIn } from "./values";
 
-/** The same words, or the beginning of them, were written on both sides. */
-const covers = (one: Splice, other: Splice) =>
-  one.start <= other.start && one.end >= other.end && one.text.includes(other.text);
+/** Such as 晓 for 小 in 王小明, or 不 in front of 重要. */
+const isPartOfWord = ({ start, end, text }: Splice, base: string) =>
+  /^[\u4e00-\u9fff]$/.test(base.slice(start, end) || text);
 
-/** Both wrote over one value, or each put its own in place of the same words. */
-function compete(one: Splice, other: Splice, base: string): boolean {
-  const [start, end] = [Math.max(one.start, other.start), Math.min(one.end, other.end)];
-  if (start >= end) return false;
-  return holdsValue(base.slice(start, end)) || (holdsValue(one.text) && holdsValue(other.text));
+/** Whether two people wrote in one place: over the same words, or side by side within one. */
+function meet(one: Splice, other: Splice, base: string): boolean {
+  const both = [one, other];
+  if (!one.text && !other.text) return false;
+  if (one.start < other.end && other.start < one.end) return true;
+  if (!one.text || !other.text || (one.end !== other.start && other.end !== one.start))
+    return false;
+
+  const added = both.filter(({ start, end }) => start === end);
+  if (added.length === 2 && (one.text.includes(other.text) || other.text.includes(one.text))) {
+    return true;
+  }
+  // A value is a word by itself, and so are several characters that were added.
+  const isValueChange = ({ start, end, text }: Splice) =>
+    isValue(text) || (end > start && isValue(base.slice(start, end)));
+  const parts = both.filter((splice) => isPartOfWord(splice, base));
+  return (
+    parts.length > 0 && added.every((splice) => parts.includes(splice)) && !both.some(isValueChange)
+  );
 }
 
-/** The larger rewording stands. What changed a value outlasts what only deleted it. */
-function outweighs(one: Splice, other: Splice): boolean {
-  const difference = one.end - one.start - (other.end - other.start);
-  return difference > 0 || (difference === 0 && one.text !== "" && other.text === "");
+/** What one person changed. Words written beside a corrected value are a change of their own. */
+function changesIn(base: string, version: string): Splice[] {
+  return diffWords(base, version).flatMap((splice) => {
+    const { start, end, text } = splice;
+    const value = end > start && isValue(base.slice(start, end)) ? valuesIn(text)[0] : undefined;
+    if (!value) return [splice];
+    const at = text.indexOf(value);
+    return [
+      { start, end: start, text: text.slice(0, at) },
+      { start, end, text: value },
+      { start: end, end, text: text.slice(at + value.length) },
+    ].filter(({ text }) => text);
+  });
 }
 
-/** Whether the texts would read as one value, such as 3 and 45, when put side by side. */
+/** What each did in one place. */
+interface Place {
+  theirs: Splice[];
+  ours: Splice[];
+}
+
+function placesOf(theirs: readonly Splice[], ours: readonly Splice[], base: string): Place[] {
+  let places: Place[] = theirs.map((their) => ({ theirs: [their], ours: [] }));
+  for (const our of ours) {
+    const met = places.filter((place) => place.theirs.some((their) => meet(their, our, base)));
+    places = places.filter((place) => !met.includes(place));
+    places.push({
+      theirs: met.flatMap((place) => place.theirs),
+      ours: [...met.flatMap((place) => place.ours), our],
+    });
+  }
+  return places;
+}
+
+const typedIn = (splices: readonly Splice[]) => splices.map(({ text }) => text).join("");
+
+/** What was typed outlasts a deletion, and a large change a small one. Else the later stands. */
+function isOurs({ theirs, ours }: Place): boolean {
+  if (theirs.length === 0 || ours.length === 0) return theirs.length === 0;
+  if (!typedIn(theirs) || !typedIn(ours)) return typedIn(ours) !== "";
+  const sizeOf = (splices: readonly Splice[]) =>
+    splices.reduce((size, { start, end, text }) => size + (end - start || text.length), 0);
+  return sizeOf(ours) >= sizeOf(theirs);
+}
+
+/** Whether most of the text is its writer's own. */
+function isRewritten(base: string, version: string): boolean {
+  const typed = typedIn(diffTexts(base, version, () => false)).length;
+  return typed > version.length / 2;
+}
+
+/** Whether the texts would read as one word or value, such as 3 and 45, when put side by side. */
 const wouldFuse = (left: string, right: string) =>
-  /[\dA-Za-z.,:]$/.test(left) &&
-  /^[\dA-Za-z.,:]/.test(right) &&
-  /\d/.test(left.slice(-1) + right[0]);
+  /[\dA-Za-z][.,:]?$/.test(left) && /^([.,:]?\d|[A-Za-z])/.test(right);
 
-/** Merges two wordings. Where they differ over a value, the later one stands whole. */
+/** Merges two wordings. Where both wrote in one place, one of them stands there whole. */
 function mergePhrases(base: string, earlier: string, later: string): string {
-  const [ours, theirs] = [diffWords(base, later), diffWords(base, earlier)];
-  const isBeaten = (splice: Splice, rivals: Splice[], wins: (rival: Splice) => boolean) =>
-    rivals.some((rival) => compete(splice, rival, base) && wins(rival));
-  const keptTheirs = theirs.filter(
-    (their) =>
-      !ours.some((our) => covers(our, their)) &&
-      !isBeaten(their, ours, (our) => !outweighs(their, our)),
-  );
-  const keptOurs = ours.filter(
-    (our) =>
-      !theirs.some(
-        (their) => their.start === our.start && covers(their, our) && !covers(our, their),
-      ) && !isBeaten(our, theirs, (their) => outweighs(their, our)),
-  );
+  const splices: Splice[] = [];
+  const losers = new Set<string>();
+  for (const place of placesOf(changesIn(base, earlier), changesIn(base, later), base)) {
+    const { theirs, ours } = place;
+    const [kept, lost, loser] = isOurs(place) ? [ours, theirs, earlier] : [theirs, ours, later];
+    splices.push(...kept);
+    const isValueChange = isValue(base.slice(lost[0]?.start, lost.at(-1)?.end));
+    if (!isValueChange && !typedIn(kept).includes(typedIn(lost))) losers.add(loser);
+  }
+  // Who wrote it anew must find it again, so both stay.
+  if ([...losers].some((loser) => isRewritten(base, loser))) {
+    const both = earlier + later;
+    return [earlier, later].join(both.includes("\n") ? "\n" : /^[ -~]*$/.test(both) ? ", " : "，");
+  }
 
   let [merged, at] = ["", 0];
-  for (const splice of [...keptTheirs, ...keptOurs].sort((a, b) => a.start - b.start)) {
-    const [kept, { text }] = [base.slice(at, splice.start), splice];
+  for (const { start, end, text } of splices.sort((a, b) => a.start - b.start || a.end - b.end)) {
+    const kept = base.slice(at, start);
     merged += kept + (!kept && wouldFuse(merged, text) ? ` ${text}` : text);
-    at = Math.max(at, splice.end);
+    at = Math.max(at, end);
   }
   return merged + base.slice(at);
 }
@@ -122,8 +179,10 @@ const COMMA = /[，、,]\s*$/;
 function mergeClauses(base: string, earlier: string, later: string): string {
   if (earlier === base || earlier === later) return later;
   if (later === base) return earlier;
+  // What one has reworded outlasts its deletion by the other.
+  if (!earlier || !later) return earlier || later;
   const [start, theirs, ours] = [clausesOf(base), clausesOf(earlier), clausesOf(later)];
-  if (Math.max(start.length, theirs.length, ours.length) < 2) {
+  if (start.length === 1 || Math.max(theirs.length, ours.length) < 2) {
     return mergePhrases(base, earlier, later);
   }
   const clauses = mergeParts(start, theirs, ours, mergePhrases);

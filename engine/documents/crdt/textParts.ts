@@ -71,6 +71,12 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
     }
   }
 
+  function pairAround(from: number, to: number) {
+    pair(from, to);
+    spread(from, to, 1);
+    spread(from, to, -1);
+  }
+
   /** Pairs lines that agree in `name`, first those that only one line has on either side. */
   function pairBy(name: (line: string) => string) {
     const places = new Map<string, { from: number[]; to: number[] }>();
@@ -88,9 +94,7 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
       if (from.length !== 1 || to.length !== 1 || one === undefined || other === undefined)
         continue;
       if (!isFree(one, other)) continue;
-      pair(one, other);
-      spread(one, other, 1);
-      spread(one, other, -1);
+      pairAround(one, other);
     }
     for (const { from, to } of groups) {
       const open = from.filter((i) => !taken.has(i));
@@ -110,13 +114,16 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
   const fresh = after.flatMap((_, i) => (origins[i] === -1 ? [i] : []));
   if (lost.length === 0 || fresh.length * before.length > MAX_COMPARISONS) return origins;
   const words = before.map(wordsOf);
-  for (const to of fresh) {
+  const likest = fresh.map((to) => {
     const wording = wordsOf(after[to] ?? "");
     const scores = words.map((word) => likeness(word, wording));
-    const best = Math.max(...scores);
+    const score = Math.max(...scores);
+    const from = scores.indexOf(score);
     // What is as much like another line of the list does not tell which one it was.
-    const from = scores.indexOf(best);
-    if (best > 0.5 && scores.lastIndexOf(best) === from && !taken.has(from)) pair(from, to);
+    return { from, to, score: scores.lastIndexOf(score) === from ? score : 0 };
+  });
+  for (const { from, to, score } of likest.sort((a, b) => b.score - a.score)) {
+    if (score > 0.5 && isFree(from, to)) pairAround(from, to);
   }
   return origins;
 }

@@ -1,6 +1,8 @@
 // Dates, times, amounts and versions. Half of one and half of another is a value that nobody wrote.
 
-const NUMBER = "[\\d零〇一二两三四五六七八九十百千万亿半]+";
+const HAN_NUMBER = "[零〇一二两三四五六七八九十百千万亿半]";
+/** The day in 周五14:00 is no part of the time. */
+const NUMBER = `(?:\\d(?:\\d|${HAN_NUMBER})*|${HAN_NUMBER}+)`;
 const UNIT = "[年月日号点时分]";
 const JOINT = `[.,:：/-]|[年月点时]| ?[年月点时] ?(?=\\d{1,2} ?${UNIT}|半)`;
 /** Such as 5月12日, 下午 3:30, 3,500.00, v1.2, 12.5% or 三月二十. */
@@ -11,7 +13,7 @@ const VALUE = new RegExp(
 /** A value is searched for this far around. A longer one is found bit by bit. */
 const REACH = 24;
 
-export const holdsValue = (text: string) => text.search(VALUE) >= 0;
+export const isValue = (text: string) => text.replace(VALUE, "").trim() === "";
 
 const VALUES_IN_A_ROW = new RegExp(`(?:${VALUE.source})+`, "g");
 
@@ -26,10 +28,23 @@ export const valuesIn = (text: string): string[] => text.match(VALUE) ?? [];
 
 export const withoutValues = (text: string) => text.replace(VALUE, "");
 
+/** Such as report, a link or a mail address. */
+const LATIN_WORD = /[\w@:/.?=&%#~+'’-]+/g;
+
+type Range = [start: number, end: number];
+
 /** The value that has the index inside it, or an empty range there. */
-export function valueAround(text: string, index: number): [start: number, end: number] {
+export const valueAround = (text: string, index: number): Range => findAround(text, index, VALUE);
+
+/** The same for a value or a word in Latin letters. */
+export function wordAround(text: string, index: number): Range {
+  const [value, word] = [valueAround(text, index), findAround(text, index, LATIN_WORD)];
+  return [Math.min(value[0], word[0]), Math.max(value[1], word[1])];
+}
+
+function findAround(text: string, index: number, pattern: RegExp): Range {
   const from = Math.max(0, index - REACH);
-  for (const match of text.slice(from, index + REACH).matchAll(VALUE)) {
+  for (const match of text.slice(from, index + REACH).matchAll(pattern)) {
     const start = from + match.index;
     const end = start + match[0].length;
     if (start < index && index < end) return [start, end];
