@@ -45,7 +45,7 @@ test("a map that was moved to another account goes on syncing there, with its pi
   expect(topicsInCloud(service, id)).toEqual(["设计"]);
 });
 
-test("a copy of a shared map syncs for whoever is signed in, but never another's words", async () => {
+test("a copy of a shared map syncs for whoever is signed in, but another's words only when asked", async () => {
   const { service, phone, id } = await syncedMap();
   await steppedDevice(service, BEN);
   giveRole(service, id, BEN, "editor");
@@ -65,6 +65,27 @@ test("a copy of a shared map syncs for whoever is signed in, but never another's
   await runPass(phone);
   expect(entryOf(phone, id)?.syncStatus).toBe("local-only");
   expect(topicsInCloud(service, id)).toHaveLength(3);
+  expect(phone.model.cloudSyncMessage).toBe("「计划」含其他账户未同步的改动，可从菜单开启同步。");
+
+  await succeeds(phone.actions.setDocumentLocalOnly(id, false));
+  expect(topicsInCloud(service, id)).toHaveLength(5);
+  expect(phone.model.cloudSyncState).not.toBe("error");
+});
+
+test("who may only read a map gets out of a copy with another's unsent words", async () => {
+  const { service, phone, id } = await syncedMap();
+  await steppedDevice(service, BEN);
+  giveRole(service, id, BEN, "viewer");
+  await addTopic(phone, "安娜没发出的");
+  await succeeds(phone.actions.logoutCloud());
+  await signIn(phone, service, BEN);
+  expect(phone.model.cloudSyncMessage).toContain("可移除后重新下载");
+
+  await succeeds(phone.actions.removeLocalCloudCopy(id));
+  await succeeds(phone.actions.pullCloudDocument(id));
+  expect(await topicsOn(phone, id)).toEqual(["设计"]);
+  const copy = libraryOn(phone).find(({ title }) => title === "计划（仅本机）");
+  expect(copy && (await topicsOn(phone, copy.id))).toContain("安娜没发出的");
 });
 
 describe("on a device that two members of a map have used", () => {

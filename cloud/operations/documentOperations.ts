@@ -64,11 +64,12 @@ async function secureUnsentEdits(core: Core, account: CloudAccount | null, id: s
 
 /** The edits of somebody who may no longer write can never go up. They stay in a map of this device. */
 async function setReadersEditsAside(core: Core, account: CloudAccount | null, id: string) {
-  const mark = account ? boundMarkOf(core, id, account) : undefined;
-  if (!account || mark?.role !== "viewer" || !hasUnsentEdits(core, id, mark)) return undefined;
+  if (!account || !hasUnsentEdits(core, id, ownValue(core.sync.syncMarks, id))) return undefined;
+  const { role } = boundMarkOf(core, id, account) ?? findById(core.sync.cloudRows, id) ?? {};
+  if (role !== "viewer") return undefined;
   const copy = await makeLocalCopy(core, account, id);
   if (!copy.ok) throw new Error(copy.message);
-  return `${copy.message}。下载副本已移除，未同步的改动留在新副本中`;
+  return `下载副本已移除，未同步的改动留在新副本中。${copy.message}`;
 }
 
 async function removeLocalCloudCopy(core: Core, id: string): Outcome {
@@ -103,7 +104,9 @@ async function removeLocalCloudCopy(core: Core, id: string): Outcome {
   ]);
   publishCloudState(core);
   void core.collectOrphanImageCache({ manual: false });
-  return { ok: true, message: setAside ?? "已移除本机下载副本，云端原文档保留不变" };
+  return setAside
+    ? { ok: true, message: setAside, incomplete: true }
+    : { ok: true, message: "已移除本机下载副本，云端原文档保留不变" };
 }
 
 /** Out of this account's cloud, and out of that of whoever signs in next. */

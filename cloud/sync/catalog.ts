@@ -4,8 +4,9 @@ import { listCloudDirectory, listCloudTrash } from "../service/documents";
 import { classifyCloudError } from "../service/errors";
 import { patchSyncMark } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
-import { clearPassingTrouble } from "./failedMaps";
+import { clearPassingTrouble, showEditsOfAnother } from "./failedMaps";
 import { boundMarkOf, hasUnsentEdits, recordOf } from "./localCopy";
+import { isInLocalTrash } from "./metadata";
 import { type FetchedLists, removeRemoteDeletedCleanCopies } from "./remoteDeletions";
 import { followReturns } from "./returns";
 import { pullCloudShelf } from "./shelf";
@@ -22,15 +23,19 @@ export function noteCatalogRequest({ sync }: Core) {
 
 /**
  * Accounts that share a map may also share a device, and its copy. It belongs to whoever is signed in,
- * unless another has left words in it that the cloud lacks.
+ * unless another has left words in it that the cloud lacks. Its user is told, once in each sign-in.
  */
 function takeOverSharedCopies(core: Core, account: CloudAccount, rows: CloudDocumentRow[]): void {
   const { accountId, apiBase } = account;
+  const { autoSyncMeta, catalogLoaded, syncMarks } = core.sync;
   for (const { id, deletedAt, role } of rows) {
-    const mark = ownValue(core.sync.syncMarks, id);
+    const mark = ownValue(syncMarks, id);
     const isAnothers = mark?.accountId && mark.accountId !== accountId && mark.apiBase === apiBase;
-    if (!isAnothers || deletedAt || !recordOf(core, id) || hasUnsentEdits(core, id, mark)) continue;
-    void patchSyncMark(core, id, { accountId, role, remoteUpdatedAt: undefined });
+    if (!isAnothers || deletedAt || !recordOf(core, id)) continue;
+    if (!hasUnsentEdits(core, id, mark))
+      void patchSyncMark(core, id, { accountId, role, remoteUpdatedAt: undefined });
+    else if (!catalogLoaded && !isInLocalTrash(autoSyncMeta, id))
+      showEditsOfAnother(core, id, role);
   }
 }
 

@@ -21,9 +21,11 @@ import {
   findCloudStageDraft,
   saveCloudStageDraft,
 } from "../service/stage/drafts";
-import { isCloudBoundForAccount, isTrashedOrPendingTrash } from "./accountBinding";
+import { isCloudBoundForAccount, isListedInCloud, isTrashedOrPendingTrash } from "./accountBinding";
+import { patchSyncMark } from "./bookkeeping";
+import { publishCloudState } from "./cloudState";
 import { uploadImages } from "./imageTransfer";
-import { recordOf } from "./localCopy";
+import { hasUnsentEdits, recordOf } from "./localCopy";
 import { mayPass, requestPassNow } from "./signIn";
 
 /** Joins the device's draft with another one. Null when one of them holds no presentation. */
@@ -54,13 +56,24 @@ export function mayUploadDrafts(
   );
 }
 
+/** What the cloud cannot take now counts as an edit of the map, which then outlives its cloud copy. */
+function countAsEdit(core: Core, id: string): void {
+  const [mark, record] = [ownValue(core.sync.syncMarks, id), recordOf(core, id)];
+  if (!mark || !record || hasUnsentEdits(core, id, mark)) return;
+  void patchSyncMark(core, id, { syncedUpdatedAt: record.updatedAt - 1 });
+  publishCloudState(core);
+}
+
 /** Call it after a draft was saved: it goes up with the next pass. Gives what its author should know. */
 export function noteDraftSaved(core: Core, documentId: string): string | undefined {
-  const { settledDrafts, accountSession } = core.sync;
+  const { settledDrafts, accountSession, catalogLoaded } = core.sync;
   const notice = settledDrafts.get(documentId);
   settledDrafts.delete(documentId);
   if (!mayUploadDrafts(core, accountSession, documentId)) return undefined;
-  if (!core.latestModel.cloudOnline) return "当前离线，演说修改已保存到本机。";
+  const { cloudOnline } = core.latestModel;
+  if (!cloudOnline || (catalogLoaded && !isListedInCloud(core, documentId)))
+    countAsEdit(core, documentId);
+  if (!cloudOnline) return "当前离线，演说修改已保存到本机。";
   requestPassNow(core, "edit");
   return notice || undefined;
 }

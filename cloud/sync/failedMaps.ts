@@ -1,4 +1,4 @@
-import { type CoreState, resolveEffectiveDocumentTitle } from "@velmora/model";
+import { type CloudRole, type CoreState, resolveEffectiveDocumentTitle } from "@velmora/model";
 import { publishCloudState } from "./cloudState";
 
 // What the banner is about. It stays for as long as there is something: see `publishCloudState`.
@@ -41,6 +41,13 @@ export function showCutOffMap(core: CoreState, documentId: string): void {
   core.sync.erroredDocumentIds.delete(documentId);
   const name = nameOf(core, documentId) ?? "有脑图";
   show(core, documentId, `${name}已在别处删除，或不再与你共享。你的改动只留在本机。`);
+}
+
+/** Another member's unsent edits go up only at the word of whoever is signed in now. */
+export function showEditsOfAnother(core: CoreState, documentId: string, role?: CloudRole): void {
+  const wayOut = role === "viewer" ? "可移除后重新下载" : "可从菜单开启同步";
+  const name = nameOf(core, documentId) ?? "有脑图";
+  show(core, documentId, `${name}含其他账户未同步的改动，${wayOut}。`);
 }
 
 /** Lasts until the service answers again. */

@@ -42,6 +42,7 @@ export async function warmDocumentLocalState(
     getOrCreateViewCell(documentId).start(),
     getOrCreateJournalCell(documentId, owner).start(),
     getOrCreateFieldsCell(documentId, owner).start(),
+    getOrCreateStageTextsCell(documentId, owner).start(),
   ]);
 }
 
@@ -49,9 +50,10 @@ export async function warmDocumentLocalState(
 export function holdsTypedText(documentId: string, owner: TextOwner = getTextOwner()): boolean {
   const journal = getOrCreateJournalCell(documentId, owner).getSnapshot();
   const fields = getOrCreateFieldsCell(documentId, owner).getSnapshot();
+  const slides = getOrCreateStageTextsCell(documentId, owner).getSnapshot();
   // What could not be read may be such a text.
-  const isUnread = journal.error !== undefined || fields.error !== undefined;
-  return isUnread || journal.value !== null || fields.value.length > 0;
+  const isUnread = [journal, fields, slides].some(({ error }) => error !== undefined);
+  return isUnread || journal.value !== null || fields.value.length + slides.value.length > 0;
 }
 
 function distinctIds(ids: readonly string[]): string[] {
@@ -87,4 +89,5 @@ export function primeNewDocumentLocalState(
   }
   getOrCreateJournalCell(documentId).primeFresh();
   getOrCreateFieldsCell(documentId).primeFresh();
+  getOrCreateStageTextsCell(documentId).primeFresh();
 }

@@ -42,7 +42,7 @@ async function listStoredTexts({ suffix }: TextOwner) {
 
 /** Whether somebody who is not signed in now has left text that is not in the document yet. */
 export async function holdsTextOfOthers(documentId: string): Promise<boolean> {
-  const starts = (["draft", "fields"] as const).map(
+  const starts = (["draft", "fields", "stage-texts"] as const).map(
     (kind) => cellKeyPrefix(kind) + JSON.stringify(documentId),
   );
   const keys = await keyValueStore.getAllKeys();
