@@ -30,6 +30,7 @@ test.each([
   ["未命名", "旅行计划", "周末出游", "旅行计划，周末出游"],
   ["Untitled", "Budget", "Travel plan", "Budget, Travel plan"],
   ["", "3", "45", "3 45"],
+  ["标题", "标题一", "标题二", "标题一 二"],
   // Paragraphs that both change stay as far apart as they were.
   [
     "四点在东门集合。\n\n小王做饭。\n\n五点回家。",

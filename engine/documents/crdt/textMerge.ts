@@ -2,7 +2,7 @@
 import { sameValue } from "./fields";
 import { diffTexts, diffWords, type Splice } from "./textDiff";
 import { type Clause, clausesOf, isListItem, linesOf, pairParts, unmovedParts } from "./textParts";
-import { isValue, valuesIn } from "./values";
+import { isValue, valuesIn, wouldFuse } from "./values";
 
 /** Such as 晓 for 小 in 王小明, or 不 in front of 重要. */
 const isPartOfWord = ({ start, end, text }: Splice, base: string) =>
@@ -79,10 +79,6 @@ function isRewritten(base: string, version: string): boolean {
   const typed = typedIn(diffTexts(base, version, () => false)).length;
   return typed > version.length / 2;
 }
-
-/** Whether the texts would read as one word or value, such as 3 and 45, when put side by side. */
-const wouldFuse = (left: string, right: string) =>
-  /[\dA-Za-z][.,:]?$/.test(left) && /^([.,:]?\d|[A-Za-z])/.test(right);
 
 /** Merges two wordings. Where both wrote in one place, one of them stands there whole. */
 function mergePhrases(base: string, earlier: string, later: string): string {

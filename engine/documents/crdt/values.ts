@@ -13,6 +13,14 @@ const VALUE = new RegExp(
 /** A value is searched for this far around. A longer one is found bit by bit. */
 const REACH = 24;
 
+const RUN_ON = new RegExp(
+  `${HAN_NUMBER}\\n${HAN_NUMBER}|[\\dA-Za-z][.,:]?\\n(?:[.,:]?\\d|[A-Za-z])`,
+);
+
+/** Whether the texts would read as one word or value, such as 3 and 45, when put side by side. */
+export const wouldFuse = (left: string, right: string) =>
+  RUN_ON.test(`${left.slice(-2)}\n${right.slice(0, 2)}`);
+
 export const isValue = (text: string) => text.replace(VALUE, "").trim() === "";
 
 const VALUES_IN_A_ROW = new RegExp(`(?:${VALUE.source})+`, "g");
