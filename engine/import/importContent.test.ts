@@ -139,6 +139,14 @@ describe("Markdown", () => {
     expect(engine.outline()).toBe(outline);
   });
 
+  test.each([
+    ["家庭旅行\n\n- 订酒店\n- 租车", "家庭旅行(订酒店 租车)"],
+    ["周末前要办完，别忘了。\n- 订酒店\n- 租车", "导入的脑图(订酒店 租车)"],
+    ["家庭旅行\n- 订酒店", "家庭旅行(订酒店)"],
+  ])("a short line over a pasted list names the map: %j", async (text, outline) => {
+    expect((await imported({ text })).engine.outline()).toBe(outline);
+  });
+
   test("what is no topic becomes a note or a link", async () => {
     const text = "前言\n# 书\n正文\n\n    缩进\n[官网](https://example.com)\n- 甲\n  > 引文";
     const { engine } = await imported({ text });

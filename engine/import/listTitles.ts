@@ -18,6 +18,14 @@ const SHORT_LINE = /^[^,.!?;:|，。！？；：、]{1,20}$/;
 export const looksLikeListTitle = ({ text }: Line) =>
   LEADING_LINE.test(text) || HEADINGS.some((pattern) => pattern.test(text));
 
+/** A short first line over a list, as in a copied message, names it all. */
+export function nameOver(lines: Line[]): Line | undefined {
+  const [first, next] = lines.filter(({ text }) => text);
+  return first?.kind === "text" && next?.kind === "item" && SHORT_LINE.test(first.text)
+    ? first
+    : undefined;
+}
+
 interface ListTitle {
   line: Line;
   leadsList: boolean;

@@ -10,7 +10,7 @@ import {
 } from "@velmora/markdown";
 import { checkLimit } from "../files/limits";
 import { addFrontMatter, splitFrontMatter } from "./frontMatter";
-import { looksLikeListTitle, nestBullets, raiseListTitles } from "./listTitles";
+import { looksLikeListTitle, nameOver, nestBullets, raiseListTitles } from "./listTitles";
 import { FIRST_ITEM_RANK, type Line, readLines } from "./markdownLines";
 import { findNumberedSections, joinWrappedItems, markIndentedCode } from "./markdownProse";
 import {
@@ -209,7 +209,10 @@ function readOutline(
   if (top.topic.children.length === 0) return undefined;
 
   // What stands before the first topic belongs to the root.
-  top.topic = rootOver(top.topic.children, name);
+  const { children } = top.topic;
+  const title = !name && !isPlain ? nameOver(lines) : undefined;
+  top.topic = title ? { ...markdownTopic(title, definitions), children } : rootOver(children, name);
+  top.body = top.body.filter((line) => line !== title);
   for (const { topic, body } of all) addBody(topic, body, definitions);
   return top.topic;
 }
