@@ -18,8 +18,8 @@ export interface InlineEdit {
   text: string;
   /** The title when editing began. */
   initial: string;
-  /** An input method is still at work on the text in another field, which has to keep the focus. */
-  composedElsewhere?: boolean;
+  /** The first key replaces the whole title. */
+  untouched?: boolean;
 }
 
 /** Without force, it moves nothing for a topic that is in view. */
@@ -55,6 +55,8 @@ export interface DocumentViewInputs {
   onRelationPress?: (relation: DocumentRelation) => void;
 
   editing: InlineEdit | null;
+  /** The title's text comes from another field for now, which has to keep the focus. */
+  composedElsewhere?: boolean;
   /** A title is being edited, or is about to be. */
   typing?: boolean;
   setEditing: Dispatch<SetStateAction<InlineEdit | null>>;

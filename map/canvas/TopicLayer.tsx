@@ -26,10 +26,19 @@ export function TopicLayer({
   context,
   onFocusEdit,
 }: TopicLayerProps) {
-  const { editing, setEditing, frame, busy, nodeInputRef, collaborators } = inputs;
+  const { editing, composedElsewhere, setEditing, frame, busy, nodeInputRef, collaborators } =
+    inputs;
   const { projection, edited, signatureInputs, onEditHeight: onHeight } = layout;
   const peers = useMemo(() => groupCollaboratorsByNode(collaborators), [collaborators]);
-  const field = { setEditing, frame, busy, nodeInputRef, onFocus: onFocusEdit, onHeight };
+  const field = {
+    setEditing,
+    composedElsewhere,
+    frame,
+    busy,
+    nodeInputRef,
+    onFocus: onFocusEdit,
+    onHeight,
+  };
   const dropParentId = drag?.slot?.zone === "inside" ? drag.slot.targetId : undefined;
 
   return topics.map((placed) => {

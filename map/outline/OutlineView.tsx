@@ -54,7 +54,16 @@ function withSpacers(rows: readonly DrawnRow[], offsets: Float64Array) {
 
 /** One sheet as an indented list. */
 export const OutlineView = memo(function OutlineView(inputs: DocumentViewInputs) {
-  const { frame, busy, editing, setEditing, nodeInputRef, collapsedIds, collaborators } = inputs;
+  const {
+    frame,
+    busy,
+    editing,
+    composedElsewhere,
+    setEditing,
+    nodeInputRef,
+    collapsedIds,
+    collaborators,
+  } = inputs;
   const { topClearance = 0, bottomClearance = 0, rightClearance = 0 } = inputs;
   const { nodes, rootId, relations } = inputs.document;
   const latest = useLatest(inputs);
@@ -86,7 +95,7 @@ export const OutlineView = memo(function OutlineView(inputs: DocumentViewInputs)
   const { topMargin, bottomMargin } = rowMargins(scene);
   const roomForField = scene.viewHeight - topMargin - bottomMargin - 2 * FIELD_INSET;
   const maxHeight = Math.max(LEAST_FIELD_HEIGHT, roomForField);
-  const field = { setEditing, frame, busy, nodeInputRef, maxHeight };
+  const field = { setEditing, composedElsewhere, frame, busy, nodeInputRef, maxHeight };
   const drawRow = (index: number): DrawnRow | [] => {
     const row = list.rows[index];
     if (!row) return [];

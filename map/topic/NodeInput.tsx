@@ -4,7 +4,10 @@ import { StyleSheet } from "react-native";
 import type { DocumentViewInputs, InlineEdit } from "../documentViewInputs";
 
 export interface NodeInputProps
-  extends Pick<DocumentViewInputs, "setEditing" | "frame" | "busy" | "nodeInputRef"> {
+  extends Pick<
+    DocumentViewInputs,
+    "setEditing" | "composedElsewhere" | "frame" | "busy" | "nodeInputRef"
+  > {
   editing: InlineEdit;
   onFocus?: () => void;
   onHeight?: (contentHeight: number) => void;
@@ -27,9 +30,9 @@ export function NodeInput(props: NodeInputProps) {
       testID="jor-node-input"
       aria-label="节点名称"
       value={editing.text}
-      autoFocus={!editing.composedElsewhere}
+      autoFocus={!props.composedElsewhere}
       // What was typed ahead of the field, or recovered, is to be continued and not replaced.
-      selectTextOnFocus={editing.text === editing.initial}
+      selectTextOnFocus={editing.untouched}
       multiline
       waiting={props.busy}
       placeholder="写下一个想法"

@@ -6,6 +6,7 @@ import { MapView } from "@/map/MapView";
 import { OutlineView } from "@/map/outline/OutlineView";
 import { rememberMap, startOfMap } from "./commands/camera";
 import type { EditorProps } from "./editorProps";
+import { isComposedElsewhere } from "./state/status";
 
 type DocumentViewProps = EditorProps & { qaGestureProbe: boolean };
 
@@ -23,6 +24,7 @@ function viewInputs(props: DocumentViewProps): DocumentViewInputs {
     qaGestureProbe,
     selectedId: now.selected?.id ?? null,
     editing: now.editing,
+    composedElsewhere: isComposedElsewhere(now),
     typing: now.typing,
     collapsedIds: now.collapsedIds,
     highlightedNodeIds: now.highlightedNodeIds,

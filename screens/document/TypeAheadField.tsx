@@ -1,7 +1,7 @@
 import { TextField, type TextFieldInstance } from "@velmora/platform/TextField";
 import { memo, useImperativeHandle, useLayoutEffect, useRef, useSyncExternalStore } from "react";
 import { StyleSheet } from "react-native";
-import { changeTypeAhead, leaveTypeAhead } from "./commands/handOver";
+import { changeTypeAhead, leaveTypeAhead } from "./commands/typeAhead";
 import type { Editor } from "./state/Editor";
 import { isForm } from "./state/editorState";
 

@@ -3,12 +3,17 @@ import { describe, expect, test } from "vitest";
 import { succeeds } from "@/tests/support/device";
 import { editSeedMap, openEditor } from "@/tests/support/editor";
 import { createGate } from "@/tests/support/gate";
-import { changeTypeAhead, leaveTypeAhead } from "./commands/handOver";
 import { closeLayerOnBack, goBack, retrySave } from "./commands/layers";
 import { insertIntoNote } from "./commands/markdownInsertion";
 import { discardRecovery, offeredText, restoreInput } from "./commands/recovery";
 import { changeDocumentTitle, openTitleSheet, requestSheetClose } from "./commands/sheet";
-import { errorBannerText, isSafeToLeave, saveStatusText } from "./state/status";
+import { changeTypeAhead, leaveTypeAhead } from "./commands/typeAhead";
+import {
+  errorBannerText,
+  isComposedElsewhere,
+  isSafeToLeave,
+  saveStatusText,
+} from "./state/status";
 
 type Screen = Awaited<ReturnType<typeof editSeedMap>>;
 
@@ -247,9 +252,9 @@ describe("text typed while the next topic is made", () => {
     const screen = await editSeedMap();
     const { editor } = screen;
     await addSiblingTyping(screen, "你hao", true);
-    expect(editor.now.editing).toMatchObject({ text: "你hao", composedElsewhere: true });
+    expect([editor.now.editing?.text, isComposedElsewhere(editor.now)]).toEqual(["你hao", true]);
     changeTypeAhead(editor, { text: "你好", composing: false });
-    expect(editor.now.editing).toMatchObject({ text: "你好", composedElsewhere: false });
+    expect([editor.now.editing?.text, isComposedElsewhere(editor.now)]).toEqual(["你好", false]);
     leaveTypeAhead(editor, "你好");
     await screen.bars.onDone();
     expect(screen.topic("你好").parentId).toBe(screen.topic("愿景").parentId);

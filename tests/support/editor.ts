@@ -11,6 +11,7 @@ interface EditorOptions {
   actions?: Partial<AppActions>;
   canDockInspector?: boolean;
   countOverlays?: () => number;
+  isTextInputFocused?: () => boolean;
 }
 
 /** The editor of a device's open document, without its views. */
@@ -25,7 +26,7 @@ export async function openEditor(device: Device, options: EditorOptions = {}) {
       fields: storage.getOrCreateFieldsCell(id),
       dismissKeyboard() {},
       giveSelectionFeedback() {},
-      isTextInputFocused: () => false,
+      isTextInputFocused: options.isTextInputFocused ?? (() => false),
       countOverlays: options.countOverlays ?? (() => 0),
     },
     device.document,

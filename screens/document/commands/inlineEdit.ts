@@ -3,7 +3,6 @@ import { editableTitle, editedTitle, literalTitle } from "@velmora/markdown";
 import type { InlineEdit } from "@/map/documentViewInputs";
 import type { Editor, Reaction } from "../state/Editor";
 import { draftOfEdit } from "../state/editorState";
-import { isTypingBehindKeys } from "../state/status";
 import { chooseNode } from "./selection";
 
 type Edit = InlineEdit | null;
@@ -19,15 +18,13 @@ export function setEditing(editor: Editor, change: Edit | ((current: Edit) => Ed
   const editing = typeof change === "function" ? change(before) : change;
   const draft = draftOfEdit(editing);
   if (draft || before) editor.host.journal.write(draft, { silent: true });
-  editor.set({ editing, titleSelected: editor.now.titleSelected && !draft });
+  editor.set({ editing: draft && editing?.untouched ? { ...editing, untouched: false } : editing });
 }
 
 export function beginEditing(editor: Editor, { id, title }: DocumentNode): void {
   chooseNode(editor, id);
-  editor.set({ titleSelected: true });
   const text = editableTitle(title);
-  const focus = isTypingBehindKeys(editor.now) && { composedElsewhere: true };
-  setEditing(editor, { id, text, initial: text, ...focus });
+  setEditing(editor, { id, text, initial: text, untouched: true });
 }
 
 /** Gives a topic the title that its field holds, unless it has that already. */
@@ -44,7 +41,7 @@ export async function sendNodeTitle(editor: Editor, { id, text, initial }: Inlin
 export async function commitEditing(editor: Editor, options: CommitOptions = {}): Promise<boolean> {
   const edit = editor.now.editing;
   if (!edit) return true;
-  if (editor.now.typeAhead?.lead !== undefined) editor.set({ typeAhead: null });
+  if (editor.now.typeAhead?.phase === "open") editor.set({ typeAhead: null });
 
   // The field is gone when a collaborator has moved the topic out of sight.
   const text = (await editor.refs.nodeInput.current?.endEditing()) ?? edit.text;

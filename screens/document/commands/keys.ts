@@ -2,11 +2,11 @@
 // that come too early are held, and then act in their order as if they had come in time.
 import type { KeyPress } from "@velmora/platform/hardwareKeys";
 import type { Editor, Reaction } from "../state/Editor";
-import { canHaveSibling, openDialogsOf } from "../state/status";
-import { beginTypeAhead, splitTypeAhead } from "./handOver";
+import { openDialogsOf } from "../state/status";
 import { setEditing } from "./inlineEdit";
 import { closeLayerOnEscape } from "./layers";
 import { isShortcut, runShortcut } from "./shortcuts";
+import { holdKey, isText, isTypedAhead } from "./typeAhead";
 
 /** Whether the keys belong to something over the map, or to a field that is not a topic's. */
 function keysAreTaken({ now, host }: Editor): boolean {
@@ -23,19 +23,14 @@ function isCovered({ now, host, refs }: Editor): boolean {
   return host.countOverlays() > openDialogsOf(now) + sheets + stageSheets;
 }
 
-function isText({ key, mod, alt }: KeyPress): boolean {
-  return !mod && !alt && ([...key].length === 1 || key === "Enter" || key === "Backspace");
-}
-
 /** Does to the edited title what its field would have done. */
 function typeIntoTitle(editor: Editor, { key }: KeyPress): void {
-  const { editing, titleSelected } = editor.now;
+  const { editing } = editor.now;
   if (!editing) return;
-  const kept = titleSelected ? "" : editing.text;
+  const kept = editing.untouched ? "" : editing.text;
   const text =
     key === "Backspace" ? [...kept].slice(0, -1).join("") : kept + (key === "Enter" ? "\n" : key);
-  editor.set({ titleSelected: false });
-  setEditing(editor, { ...editing, text });
+  setEditing(editor, { ...editing, text, untouched: false });
 }
 
 function act(editor: Editor, press: KeyPress): boolean {
@@ -43,33 +38,6 @@ function act(editor: Editor, press: KeyPress): boolean {
   if (keysAreTaken(editor)) return false;
   // Tab would take the focus out of the title, and the rest of the typing with it.
   return editor.now.editing ? press.key === "Tab" : runShortcut(editor, press);
-}
-
-function opensTitle({ key, mod, shift, alt }: KeyPress): boolean {
-  return !mod && !shift && !alt && ["Enter", "Tab", "F2", " "].includes(key);
-}
-
-/** Text for a topic that is on its way goes to the field that holds the focus meanwhile. */
-function isTypedAhead({ now, host }: Editor, press: KeyPress): boolean {
-  const { typeAhead, heldKeys, handingOver } = now;
-  if (!typeAhead || typeAhead.deaf || !isText(press) || !host.isTextInputFocused()) return false;
-  const last = heldKeys.at(-1);
-  return last ? opensTitle(last) : handingOver || typeAhead.lead !== undefined;
-}
-
-function hold(editor: Editor, press: KeyPress): void {
-  const deaf = isText(press) && !opensTitle(press);
-  const { before, rest } = splitTypeAhead(editor.now.typeAhead, { deaf });
-  const typed = [...before].map((key) => ({ key, mod: false, shift: false, alt: false }));
-  editor.set({ typeAhead: rest, heldKeys: [...editor.now.heldKeys, ...typed, press] });
-
-  // An input method needs a focused field, even while the key that opens the title still waits.
-  const { now, host } = editor;
-  const node = now.commandNode;
-  const waits = opensTitle(press) && now.heldKeys.includes(press);
-  if (!waits || !node || now.readonly || now.typeAhead) return;
-  const kind = press.key === "Enter" && canHaveSibling(now, node) ? "sibling" : "child";
-  if (!host.isTextInputFocused()) beginTypeAhead(editor, { kind, id: node.id });
 }
 
 function mustWait(editor: Editor, press: KeyPress): boolean {
@@ -87,16 +55,16 @@ export function handleHardwareShortcut(editor: Editor, press: KeyPress): boolean
   if (isCovered(editor) || isTypedAhead(editor, press)) return false;
   if (!mustWait(editor, press)) return act(editor, press);
   // A key that stays down must not go on deleting after it has been let go.
-  if (!press.repeat) hold(editor, press);
+  if (!press.repeat) holdKey(editor, press);
   return true;
 }
 
 export const releaseHeldKey: Reaction = {
-  on: (now) => [now.heldKeys[0], now.busy],
+  on: (now) => [now.heldKeys[0], now.busy, now.typeAhead?.phase === "coming"],
   run(editor) {
-    const { heldKeys, busy, editing } = editor.now;
+    const { heldKeys, busy, editing, typeAhead } = editor.now;
     const [press] = heldKeys;
-    if (!press || busy) return undefined;
+    if (!press || busy || typeAhead?.phase === "coming") return undefined;
     const release = () => editor.set({ heldKeys: editor.now.heldKeys.slice(1) });
     if (editing && isText(press)) {
       release();
@@ -108,14 +76,5 @@ export const releaseHeldKey: Reaction = {
       release();
     });
     return () => clearTimeout(timer);
-  },
-};
-
-/** What was typed for a topic that could not be added must not act on another as shortcuts. */
-export const dropHeldKeysOnFailure: Reaction = {
-  on: (now) => [now.notice],
-  run(editor) {
-    const { notice, heldKeys } = editor.now;
-    if (notice && heldKeys.length > 0) editor.set({ heldKeys: [], typeAhead: null });
   },
 };

@@ -2,9 +2,8 @@ import type { Editor } from "../state/Editor";
 import { rememberSheet, resetForSheet } from "./camera";
 import { keepSelectionOnMatch, searchOtherSheets } from "./find";
 import { endFocusWithItsTopic } from "./focus";
-import { deliverTypeAhead, editPendingNode } from "./handOver";
 import { setAsideStrandedEdit } from "./inlineEdit";
-import { dropHeldKeysOnFailure, releaseHeldKey } from "./keys";
+import { releaseHeldKey } from "./keys";
 import { closeEmptiedLayers, openAiDraft } from "./overlays";
 import { followInspectedNode, inspectSelectedNode } from "./properties";
 import {
@@ -21,6 +20,7 @@ import {
   withdrawPresence,
 } from "./selection";
 import { refreshOpenStage } from "./stage";
+import { deliverTypeAhead, dropHeldKeysOnFailure } from "./typeAhead";
 
 /** Starts the editor with all the rules that keep it in step. Returns the function that stops it. */
 export function startEditor(editor: Editor): () => void {
@@ -34,7 +34,6 @@ export function startEditor(editor: Editor): () => void {
     endFocusWithItsTopic(),
     restoreSheetSelection(),
     setAsideStrandedEdit,
-    editPendingNode,
     deliverTypeAhead,
     selectPendingNode,
     unfoldToSelection,

@@ -3,7 +3,6 @@ import type { Editor } from "../state/Editor";
 import type { ActionsSheet } from "../state/editorState";
 import { canHaveSibling } from "../state/status";
 import { showSelection } from "./camera";
-import { handOverEditing } from "./handOver";
 import { beginEditing, commitEditing } from "./inlineEdit";
 import { perform, performAndSelect } from "./operations";
 import { chooseNode } from "./selection";
@@ -16,6 +15,7 @@ import {
   commitSheet,
   setSheet,
 } from "./sheet";
+import { handOverEditing } from "./typeAhead";
 
 export async function selectNode(editor: Editor, { id }: DocumentNode): Promise<void> {
   const { locked, selected } = editor.now;

@@ -46,19 +46,29 @@ export type EditorOverlay =
   | { kind: "ai-branch" | "move" | "outline-paste"; nodeId: string }
   | { kind: "batch-move"; nodeIds: string[] };
 
-/** What is typed between the asking for a topic and the moment when its field has the focus. */
-export interface TypeAhead {
+interface TypedAhead {
   /** What the text is kept under, should the topic not come. */
   target: FieldTarget;
   text: string;
+  /** An input method has not finished its word. */
   composing: boolean;
-  /** How much of the text is accounted for by keys that were held after it. */
+  /** How much of the text has become held keys, or was not meant for a title. */
   taken?: number;
-  /** Set once the text goes into a title: what stands before it there. */
-  lead?: string;
-  /** Text keys are being held, and Android types those into the focused field all the same. */
-  deaf?: boolean;
 }
+
+export interface OpenTypeAhead extends TypedAhead {
+  phase: "open";
+  /** What stands before the text in the title. */
+  lead: string;
+}
+
+/**
+ * What is typed between the asking for a topic and the moment when its field has the focus:
+ * - "waiting" for the keys that are held before it;
+ * - "coming": the title before is being saved, and the topic made;
+ * - "open": the title takes the text, and its field the focus as soon as no word is cut by that.
+ */
+export type TypeAhead = (TypedAhead & { phase: "waiting" | "coming" }) | OpenTypeAhead;
 
 /** The map that was last on screen. */
 export interface SeenMap {
@@ -80,17 +90,12 @@ export interface EditorState {
   refusal: string;
 
   editing: InlineEdit | null;
-  /** Nothing has been typed yet, so the first key replaces the whole title. */
-  titleSelected: boolean;
-  /** A topic is on its way to being edited. */
-  handingOver: boolean;
   typeAhead: TypeAhead | null;
   /** Hardware keys that came before the editor was ready for them, oldest first. */
   heldKeys: readonly KeyPress[];
   /** Input that is in the journal only, and waits for the user to continue or discard it. */
   recovery: EditorDraft;
-  /** Topics to edit and to select as soon as the document shows them. */
-  pendingEditNodeId: string | null;
+  /** A topic to select as soon as the document shows it. */
   pendingSelectNodeId: string | null;
 
   sheet: EditorSheet | null;
@@ -127,12 +132,9 @@ export const INITIAL_EDITOR_STATE: EditorState = {
   closed: false,
   refusal: "",
   editing: null,
-  titleSelected: false,
-  handingOver: false,
   typeAhead: null,
   heldKeys: [],
   recovery: null,
-  pendingEditNodeId: null,
   pendingSelectNodeId: null,
   sheet: null,
   discarding: false,

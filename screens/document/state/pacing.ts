@@ -1,7 +1,7 @@
 import type { Observable } from "@velmora/format";
 import type { Editor } from "./Editor";
 import type { EditorSnapshot } from "./snapshot";
-import { mayNeedKeys } from "./status";
+import { isComposedElsewhere, mayNeedKeys } from "./status";
 
 const UNNOTICED_MS = 50;
 
@@ -18,7 +18,8 @@ function looksTheSame(shown: EditorSnapshot, now: EditorSnapshot): boolean {
   const keys = Object.keys(now) as (keyof EditorSnapshot)[];
   const isDrawnAlike = (key: keyof EditorSnapshot) =>
     UNSEEN.includes(key) || Object.is(now[key], shown[key]);
-  return keys.every(isDrawnAlike) && mayNeedKeys(now) === mayNeedKeys(shown);
+  const derived = [mayNeedKeys, isComposedElsewhere];
+  return keys.every(isDrawnAlike) && derived.every((ask) => ask(now) === ask(shown));
 }
 
 /**

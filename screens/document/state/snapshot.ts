@@ -113,7 +113,7 @@ export function createSnapshotMaker() {
       readonly: document.readonly || takenAway,
       busy,
       locked: busy || recovery !== null,
-      typing: editing !== null || sources.handingOver,
+      typing: editing !== null || sources.typeAhead?.phase === "coming",
       inspectorDocked: sources.canDockInspector && sources.sheet?.kind === "properties",
       nodesById,
       multiSelectIds: chosenOf(sources.multiSelectIds, nodesById),

@@ -58,9 +58,10 @@ export function canRetrySave({ model, cellError, takenAway }: EditorSnapshot): b
   return !takenAway && (model.saveState === "error" || cellError !== undefined);
 }
 
-/** Whether the field out of sight gathers text behind held keys, and so has to keep the focus. */
-export function isTypingBehindKeys({ heldKeys, typeAhead }: EditorSnapshot): boolean {
-  return heldKeys.length > 0 && typeAhead !== null && !typeAhead.deaf;
+/** Whether the field out of sight needs the focus more than the open title's own. */
+export function isComposedElsewhere({ heldKeys, typeAhead }: EditorSnapshot): boolean {
+  if (!typeAhead) return false;
+  return typeAhead.phase === "coming" || typeAhead.composing || heldKeys.length > 0;
 }
 
 /** There is no engine, or its successor could not open this document again. */

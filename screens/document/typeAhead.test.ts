@@ -1,0 +1,64 @@
+// Whoever types on without waiting gets what he would have got by waiting after every key.
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { expect, test } from "vitest";
+import { editWithKeyboard } from "@/tests/support/keyboard";
+import { type SeededRandom, seededRandom } from "@/tests/support/random";
+
+type Platform = Parameters<typeof editWithKeyboard>[0];
+
+async function turns(count: number): Promise<undefined> {
+  for (let turn = 0; turn < count; turn++) await nextTurn();
+}
+
+/** Types over the topic 负责人, and gives what its branch has become. */
+async function play(platform: Platform, keys: string, haste?: SeededRandom) {
+  const screen = await editWithKeyboard(platform);
+  const { editor, device } = screen;
+  await screen.view.onSelect(screen.topic("负责人"));
+  await screen.untilIdle();
+  const slowness = haste?.pick([1, 5, 20]) ?? 0;
+  if (haste) device.page.intercept = () => turns(haste.int(0, slowness));
+  const gap = haste?.pick([0, 1, 4]) ?? 0;
+  await screen.type(keys, haste ? () => turns(haste.int(0, gap)) : screen.untilIdle);
+  const { editing, recovery, notice } = editor.now;
+  const topics = screen.outline(screen.topic("分工").id);
+  screen.stop();
+  device.stop();
+  return { topics, open: editing?.text, recovery, notice };
+}
+
+test.each([["{Tab}(ni你)2{Escape}{Enter}(hao好){Escape}", "负责人(你2() 好()) 协作方()"]])(
+  "%s makes %s at any pace",
+  async (keys, topics) => {
+    for (const platform of ["android", "browser"] as const) {
+      for (const seed of [undefined, 1, 2, 3]) {
+        const outcome = await play(platform, keys, seed === undefined ? seed : seededRandom(seed));
+        expect({ platform, seed, ...outcome }).toMatchObject({
+          topics,
+          recovery: null,
+          notice: "",
+        });
+      }
+    }
+  },
+);
+
+/** A word or two for each of some topics, with an opening key before and in most cases an end. */
+function randomKeys({ int, pick, chance }: SeededRandom): string {
+  const TEXT = ["a", "b", "1", "(ni你)", "(jihua计划)", "(okok)", "{Backspace}"];
+  const write = () => Array.from({ length: int(0, 4) }, () => pick(TEXT)).join("");
+  const topic = () => `${pick(["{Tab}", "{Enter}", "{F2}", " "])}${write()}`;
+  const stray = () => (chance(0.2) ? pick(["x", "{Delete}"]) : "");
+  return Array.from({ length: int(1, 4) }, topic).join(`{Escape}${stray()}`);
+}
+
+const [first = 1, last = 12] = (process.env.SEEDS ?? "").split("-").filter(Boolean).map(Number);
+
+test.each(["android", "browser"] as const)("random keys on %s", async (platform) => {
+  for (let seed = first; seed <= last; seed++) {
+    const random = seededRandom(seed);
+    const keys = randomKeys(random);
+    const quick = await play(platform, keys, random);
+    expect({ seed, keys, ...quick }).toEqual({ seed, keys, ...(await play(platform, keys)) });
+  }
+});
