@@ -155,7 +155,7 @@ describe("removing local copies", () => {
     });
   });
 
-  const purged = ["purged", "edited-purged", "binned-purged", "pushed", "pushing"];
+  const purged = ["purged", "edited-purged", "binned-purged", "pushed", "overtaken", "pushing"];
   const inTrash = ["trashed", "edited-trashed", "binned-trashed"];
   const ids = ["live", ...purged, ...inTrash];
   const catalog = {
@@ -163,7 +163,12 @@ describe("removing local copies", () => {
     account: me,
     meta: trashed("binned-purged", trashed("binned-trashed")),
     marksBeforeFetch: marksOf(...ids),
-    currentMarks: { ...marksOf(...ids), pushed: { ...mark, durableVersion: "4" } },
+    currentMarks: {
+      ...marksOf(...ids),
+      pushed: { ...mark, durableVersion: "4" },
+      // Sent after an update that has not arrived here yet, which the version still waits for.
+      overtaken: { ...mark, syncedUpdatedAt: 11 },
+    },
     syncingDocumentId: "pushing",
     cloudDocuments: { rows: [row("live")], complete: true },
     cloudTrash: { rows: inTrash.map((id) => row(id)), complete: true },

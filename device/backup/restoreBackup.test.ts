@@ -390,6 +390,17 @@ test("a synced map that a backup replaces gets back from the cloud what the back
   expect(await topicsOn(tablet, id)).toEqual(["开发", "测试", "设计"]);
 });
 
+test("what a backup brings goes up, although the clock was set back since the last sync", async () => {
+  const { service, phone, tablet, id } = await sharedMap();
+  await addTopic(phone, "开发");
+  const updatedAt = recordOn(tablet, id).updatedAt + 1;
+  const { sync } = tablet.core;
+  for (const mark of Object.values(sync.syncMarks)) mark.syncedUpdatedAt = updatedAt + 1000;
+  await succeeds(restore(tablet, FORMS.mobile([{ ...recordOn(phone, id), updatedAt }])));
+  await runPass(tablet);
+  expect(topicsInCloud(service, id)).toEqual(["开发", "设计"]);
+});
+
 test("an edit that was under way when the restore began is kept", async () => {
   const record = await foreignRecord();
   const device = await startDevice();

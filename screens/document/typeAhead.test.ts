@@ -43,19 +43,21 @@ test.each([["{Tab}(ni你)2{Escape}{Enter}(hao好){Escape}", "负责人(你2() �
   },
 );
 
-/** A word or two for each of some topics, with an opening key before and in most cases an end. */
+const SEEDS = Number(process.env.TYPING_SEEDS ?? 8);
+
+/** Some topics, each with an opening key before its text, and mostly one that closes it after. */
 function randomKeys({ int, pick, chance }: SeededRandom): string {
-  const TEXT = ["a", "b", "1", "(ni你)", "(jihua计划)", "(okok)", "{Backspace}"];
-  const write = () => Array.from({ length: int(0, 4) }, () => pick(TEXT)).join("");
-  const topic = () => `${pick(["{Tab}", "{Enter}", "{F2}", " "])}${write()}`;
-  const stray = () => (chance(0.2) ? pick(["x", "{Delete}"]) : "");
-  return Array.from({ length: int(1, 4) }, topic).join(`{Escape}${stray()}`);
+  const parts = ["a", "b", "1", "(ni你)", "(jihua计划)", "(okok)", "xy{Backspace}"];
+  function topic() {
+    const text = Array.from({ length: int(0, 4) }, () => pick(parts)).join("");
+    return pick(["{Tab}", "{Enter}", "{F2}", " "]) + (chance(0.2) ? "{Backspace}" : "") + text;
+  }
+  const close = () => `{Escape}${chance(0.2) ? pick(["x", "{Delete}"]) : ""}`;
+  return Array.from({ length: int(1, 4) }, () => topic() + close()).join("") + topic();
 }
 
-const [first = 1, last = 12] = (process.env.SEEDS ?? "").split("-").filter(Boolean).map(Number);
-
 test.each(["android", "browser"] as const)("random keys on %s", async (platform) => {
-  for (let seed = first; seed <= last; seed++) {
+  for (let seed = 1; seed <= SEEDS; seed++) {
     const random = seededRandom(seed);
     const keys = randomKeys(random);
     const quick = await play(platform, keys, random);

@@ -53,7 +53,6 @@ export async function commitEditing(editor: Editor, options: CommitOptions = {})
   if (!editor.now.editing) return false;
 
   if (!(await sendNodeTitle(editor, { ...edit, text }))) return false;
-  if (!(await editor.ensureSaved())) return false;
 
   setEditing(editor, null);
   if (!options.keepKeyboard && !editor.now.typeAhead) editor.host.dismissKeyboard();
