@@ -10,7 +10,7 @@ async function turns(count: number): Promise<undefined> {
   for (let turn = 0; turn < count; turn++) await nextTurn();
 }
 
-/** Types over the topic 负责人, and gives what its branch has become. */
+/** Types on the topic 负责人, and gives what has become of its branch. */
 async function play(platform: Platform, keys: string, haste?: SeededRandom) {
   const screen = await editWithKeyboard(platform);
   const { editor, device } = screen;
@@ -27,21 +27,27 @@ async function play(platform: Platform, keys: string, haste?: SeededRandom) {
   return { topics, open: editing?.text, recovery, notice };
 }
 
-test.each([["{Tab}(ni你)2{Escape}{Enter}(hao好){Escape}", "负责人(你2() 好()) 协作方()"]])(
-  "%s makes %s at any pace",
-  async (keys, topics) => {
-    for (const platform of ["android", "browser"] as const) {
-      for (const seed of [undefined, 1, 2, 3]) {
-        const outcome = await play(platform, keys, seed === undefined ? seed : seededRandom(seed));
-        expect({ platform, seed, ...outcome }).toMatchObject({
-          topics,
-          recovery: null,
-          notice: "",
-        });
-      }
+test.each([
+  ["{Tab}(ni你)2{Escape}{Enter}(hao好){Escape}", "负责人(你2() 好()) 协作方()"],
+  // In a new topic it has nothing to delete, and in one that is renamed everything.
+  ["{Tab}c{Escape}{Enter}{Backspace}ac{Escape}", "负责人(c() ac()) 协作方()"],
+  ["{F2}c{Escape}{F2}{Backspace}{Escape}", "() 协作方()"],
+  // A letter that falls on the map.
+  ["{Tab}a{Escape}x{Enter}(ni你){Escape}", "负责人(a() 你()) 协作方()"],
+  // The same title once more, and on.
+  ["{F2}(hao好){Escape}{F2}(hao好)b{Escape}", "好b() 协作方()"],
+])("%s makes %s at any pace", async (keys, topics) => {
+  for (const platform of ["android", "browser"] as const) {
+    for (const seed of [undefined, 1, 2, 3]) {
+      const outcome = await play(platform, keys, seed === undefined ? seed : seededRandom(seed));
+      expect({ platform, seed, ...outcome }).toMatchObject({
+        topics,
+        recovery: null,
+        notice: "",
+      });
     }
-  },
-);
+  }
+});
 
 const SEEDS = Number(process.env.TYPING_SEEDS ?? 8);
 

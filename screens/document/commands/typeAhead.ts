@@ -117,7 +117,8 @@ export function changeTypeAhead(
   const typeAhead = { ...before, ...change };
   const { text, composing, taken } = typeAhead;
   if (text === before.text && composing === before.composing) return;
-  if (!leadsToTitle(editor.now)) typeAhead.taken = text.length;
+  // Android also types the keys that are held for the map, and Backspace reaches into what is taken.
+  if (typeAhead.phase !== "open" && !leadsToTitle(editor.now)) typeAhead.taken = text.length;
   else if (taken !== undefined) typeAhead.taken = Math.min(taken, text.length);
   editor.set({ typeAhead });
   if (typeAhead.phase === "open") passOn(editor, typeAhead);
