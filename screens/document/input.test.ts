@@ -255,9 +255,11 @@ describe("text typed while the next topic is made", () => {
     expect([editor.now.editing?.text, isComposedElsewhere(editor.now)]).toEqual(["你hao", true]);
     changeTypeAhead(editor, { text: "你好", composing: false });
     expect([editor.now.editing?.text, isComposedElsewhere(editor.now)]).toEqual(["你好", false]);
+    // The next field may have been typed in before the end of this one is reported.
+    screen.view.setEditing((edit) => edit && { ...edit, text: "你好呀" });
     leaveTypeAhead(editor, "你好");
     await screen.bars.onDone();
-    expect(screen.topic("你好").parentId).toBe(screen.topic("愿景").parentId);
+    expect(screen.topic("你好呀").parentId).toBe(screen.topic("愿景").parentId);
     expect([editor.now.recovery, editor.host.fields.getSnapshot().value]).toEqual([null, []]);
   });
 

@@ -21,6 +21,7 @@ async function play(platform: Platform, keys: string, haste?: SeededRandom) {
   const gap = haste?.pick([0, 1, 4]) ?? 0;
   await screen.type(keys, haste ? () => turns(haste.int(0, gap)) : screen.untilIdle);
   const { editing, recovery, notice } = editor.now;
+  if (editing) await screen.type("{Escape}", screen.untilIdle);
   const topics = screen.outline(screen.topic("分工").id);
   screen.stop();
   device.stop();
@@ -32,7 +33,9 @@ test.each([
   // In a new topic it has nothing to delete, and in one that is renamed everything.
   ["{Tab}c{Escape}{Enter}{Backspace}ac{Escape}", "负责人(c() ac()) 协作方()"],
   ["{F2}c{Escape}{F2}{Backspace}{Escape}", "() 协作方()"],
+  ["{Tab}c{Escape}{F2}", "负责人(c()) 协作方()"],
   // A letter that falls on the map.
+  ["{Tab}a{Escape}x", "负责人(a()) 协作方()"],
   ["{Tab}a{Escape}x{Enter}(ni你){Escape}", "负责人(a() 你()) 协作方()"],
   // The same title once more, and on.
   ["{F2}(hao好){Escape}{F2}(hao好)b{Escape}", "好b() 协作方()"],

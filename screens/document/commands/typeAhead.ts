@@ -141,7 +141,7 @@ export const deliverTypeAhead: Reaction = {
     const { typeAhead, heldKeys, running, editing } = editor.now;
     if (!typeAhead || typeAhead.phase === "coming" || heldKeys.length > 0 || running) return;
     if (editing && typeAhead.phase === "open") return;
-    const hasText = textLeft(typeAhead) !== "" || typeAhead.composing;
+    const hasText = textLeft(typeAhead) !== "";
     if (editing || !hasText) editor.fieldDrafts.discard(typeAhead.target);
     if (!editing) return editor.set({ typeAhead: null });
 
