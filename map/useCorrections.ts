@@ -69,12 +69,12 @@ function keepInView(kept: Kept, before: CameraScene, scene: CameraScene): void {
   const { inputs, canvas, size } = scene;
   const [from, to] = [before.canvas, canvas].map(({ byId }) => byId.get(kept.id ?? ""));
   const viewport = inputs.viewportRef.current;
-  if (!from || !to || !viewport || !size) return;
+  if (!from || !to || !viewport || !size || !before.size) return;
   const pose = viewport.getViewport();
   kept.held = isOnScreen(from, pose, size) && (kept.held || !isInView(to, pose, size, inputs));
   if (kept.held) holdingStill(from)(scene);
-  // In another place a topic may also be larger.
-  if (isInView(from, pose, size, inputs)) viewport.revealRect(shownPart(to));
+  // In another place a topic may also be larger, or lie under chrome that has come with the change.
+  if (isInView(from, pose, before.size, before.inputs)) viewport.revealRect(shownPart(to));
 }
 
 const freeAreaOf = ({ size, inputs }: CameraScene) => [
@@ -86,6 +86,9 @@ const freeAreaOf = ({ size, inputs }: CameraScene) => [
   inputs.rightClearance,
 ];
 
+const isTurned = ({ size: before }: CameraScene, { size }: CameraScene) =>
+  before !== null && before.width !== size?.width;
+
 /** On a turned device, or beside new chrome, the selected topic is still in view. */
 function followFreeArea(before: CameraScene, scene: CameraScene): void {
   const { editing, selectedId, viewportRef } = scene.inputs;
@@ -93,7 +96,7 @@ function followFreeArea(before: CameraScene, scene: CameraScene): void {
   const [areaBefore, area] = [before, scene].map(freeAreaOf);
   const changed = area?.some((edge, index) => edge !== areaBefore?.[index]);
   if (!viewport || !before.size || !changed || editing) return;
-  const turned = before.size.width !== scene.size?.width;
+  const turned = isTurned(before, scene);
   if (turned && viewport.isFitted()) {
     viewport.keepFitted();
     return;
@@ -163,7 +166,7 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
       else if (showSameTopics(opened, scene) && viewport?.isFitted()) viewport.keepFitted();
       else if (!editing && isLeftAlone(before, scene)) viewport?.fitContent();
       // The camera goes with the field of an edited title by itself.
-      else if (!editing) keepInView(kept, before, scene);
+      else if (!editing && !isTurned(before, scene)) keepInView(kept, before, scene);
       announced = undefined;
       // From the menu, the selected topic can be toggled while it is out of sight.
       const toggled = toggledId && scene.canvas.byId.get(toggledId);

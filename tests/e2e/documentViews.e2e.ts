@@ -183,8 +183,11 @@ test.describe("map", () => {
   test("after a turn it still shows the selected topic, or the whole map", async ({ page }) => {
     await openView(page, { ...SMALL, selectedId: "a1" });
     await expect(topic(page, "a1")).toBeInViewport({ ratio: 1 });
-    await page.setViewportSize({ width: 360, height: 800 });
-    await expect(topic(page, "a1")).toBeInViewport({ ratio: 1 });
+    const cutInTwo = Math.round((await centerOf(topic(page, "a1"))).x);
+    for (const width of [cutInTwo, 360]) {
+      await page.setViewportSize({ width, height: 800 });
+      await expect(topic(page, "a1")).toBeInViewport({ ratio: 1 });
+    }
     await page.getByRole("button", { name: "适配" }).click();
     await expect(topic(page, "root")).toBeInViewport({ ratio: 1 });
     await page.setViewportSize({ width: 320, height: 800 });
