@@ -6,6 +6,7 @@ import { Aside, frameFor, ShownAfterPaint, touches, useSettled } from "@velmora/
 import { type ComponentProps, memo, useCallback, useEffect, useMemo, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { makeMutable } from "react-native-reanimated";
+import { coveredBy } from "./cameraScene";
 import { GroupControls } from "./canvas/GroupControls";
 import { MapCanvasEdges, RaisedRelations } from "./canvas/MapCanvasEdges";
 import { MapRelationLabels } from "./canvas/MapRelationLabels";
@@ -106,7 +107,6 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
   const scene = { inputs, projection, canvas, beforeFreePlacement: camera.beforeFreePlacement };
   const { drag, gate, presses, ...watch } = useMapInteraction(scene);
   const drawn = useDrawnMap(inputs, canvas, drag, size);
-  const safeInsets = useSafeInsets(inputs);
   useLargeMapReport(inputs, canvas);
 
   const cameraShared = useCameraShared(initialViewport);
@@ -137,7 +137,7 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
         contentHeight={canvas.height}
         initialViewport={initialViewport}
         cameraShared={cameraShared}
-        safeInsets={safeInsets}
+        safeInsets={coveredBy({ inputs, canvas })}
         disabled={editing !== null}
         cullEnabled
         dragEnabled={canDrag(inputs, drag !== null)}
@@ -215,7 +215,7 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
           canvas={canvas}
           colors={colors}
           canPlaceFreely={inputs.onSetNodeCanvasOffset !== undefined}
-          topClearance={safeInsets.top}
+          topClearance={inputs.topClearance ?? 0}
         />
       )}
       {inputs.qaGestureProbe && (

@@ -4,11 +4,12 @@ import {
   type NodePosition,
   rectCenter,
   rectIntersectsCull,
-  showsWithin,
-  usableArea,
+  type SafeInsets,
+  showsWhole,
   type ViewportPose,
 } from "@velmora/geometry";
 import type { DocumentViewInputs } from "./documentViewInputs";
+import { computeNativeMinimapMetrics, minimapCardSize } from "./minimap/metrics";
 import type { ViewSize } from "./useViewSize";
 import { VIEW_MARGIN } from "./viewport/commands";
 
@@ -32,20 +33,29 @@ export function shownPart(position: NodePosition): LayoutRect {
   return { x: x - width / 2, y: y - height / 2, width, height };
 }
 
-/** Whether all of that shows, clear of the chrome. */
-export function isInView(
-  position: NodePosition,
-  pose: ViewportPose,
-  size: ViewSize,
-  inputs: DocumentViewInputs,
-) {
-  const insets = {
+/** What the editor's chrome covers, and the minimap. That steps aside while a title is typed. */
+export function coveredBy({ inputs, canvas }: Pick<CameraScene, "inputs" | "canvas">): SafeInsets {
+  const { width, height } = canvas;
+  const minimap =
+    inputs.minimapOpen && !inputs.typing
+      ? minimapCardSize(computeNativeMinimapMetrics(width, height, inputs.compactMinimap))
+      : undefined;
+  return {
     top: inputs.topClearance,
     bottom: inputs.bottomClearance,
     left: inputs.leftClearance,
     right: inputs.rightClearance,
+    cornerWidth: minimap && minimap.width + VIEW_MARGIN,
+    cornerHeight: minimap && minimap.height + VIEW_MARGIN,
   };
-  return showsWithin(usableArea(size, insets, VIEW_MARGIN), shownPart(position), pose);
+}
+
+/** Whether all there is to see of a topic shows. */
+export function isInView(position: NodePosition, pose: ViewportPose, scene: CameraScene): boolean {
+  const { size } = scene;
+  return (
+    size !== null && showsWhole(shownPart(position), pose, size, coveredBy(scene), VIEW_MARGIN)
+  );
 }
 
 /** Whether any of it lies within the view, be it under the chrome. */

@@ -1,7 +1,7 @@
 // How the camera makes up for layouts that move the map under it.
 import { type NodePosition, rectCenter } from "@velmora/geometry";
 import { useLayoutEffect, useState } from "react";
-import { type CameraScene, isInView, isOnScreen, shownPart } from "./cameraScene";
+import { type CameraScene, coveredBy, isInView, isOnScreen, shownPart } from "./cameraScene";
 import type { BatchTiming } from "./canvas/measurementQueue";
 
 function nearestToCenter({ inputs, canvas: { positions }, size }: CameraScene) {
@@ -21,11 +21,11 @@ function nearestToCenter({ inputs, canvas: { positions }, size }: CameraScene) {
 
 /** What the eye rests on: the topic last worked on, or the selected one, while that is in view. */
 function lookedAt(scene: CameraScene, keptId: string | null) {
-  const { inputs, canvas, size } = scene;
+  const { inputs, canvas } = scene;
   const pose = inputs.viewportRef.current?.getViewport();
   const seen = [keptId, inputs.selectedId]
     .map((id) => canvas.byId.get(id ?? ""))
-    .find((position) => position && pose && size && isInView(position, pose, size, inputs));
+    .find((position) => position && pose && isInView(position, pose, scene));
   return seen ?? nearestToCenter(scene);
 }
 
@@ -69,21 +69,18 @@ function keepInView(kept: Kept, before: CameraScene, scene: CameraScene): void {
   const { inputs, canvas, size } = scene;
   const [from, to] = [before.canvas, canvas].map(({ byId }) => byId.get(kept.id ?? ""));
   const viewport = inputs.viewportRef.current;
-  if (!from || !to || !viewport || !size || !before.size) return;
+  if (!from || !to || !viewport || !size) return;
   const pose = viewport.getViewport();
-  kept.held = isOnScreen(from, pose, size) && (kept.held || !isInView(to, pose, size, inputs));
+  kept.held = isOnScreen(from, pose, size) && (kept.held || !isInView(to, pose, scene));
   if (kept.held) holdingStill(from)(scene);
   // In another place a topic may also be larger, or lie under chrome that has come with the change.
-  if (isInView(from, pose, before.size, before.inputs)) viewport.revealRect(shownPart(to));
+  if (isInView(from, pose, before)) viewport.revealRect(shownPart(to));
 }
 
-const freeAreaOf = ({ size, inputs }: CameraScene) => [
-  size?.width,
-  size?.height,
-  inputs.topClearance,
-  inputs.bottomClearance,
-  inputs.leftClearance,
-  inputs.rightClearance,
+const freeAreaOf = (scene: CameraScene) => [
+  scene.size?.width,
+  scene.size?.height,
+  ...Object.values(coveredBy(scene)),
 ];
 
 const isTurned = ({ size: before }: CameraScene, { size }: CameraScene) =>
@@ -102,7 +99,7 @@ function followFreeArea(before: CameraScene, scene: CameraScene): void {
     return;
   }
   const [from, to] = [before, scene].map(({ canvas }) => canvas.byId.get(selectedId ?? ""));
-  const wasInView = from && isInView(from, viewport.getViewport(), before.size, before.inputs);
+  const wasInView = from && isInView(from, viewport.getViewport(), before);
   if (wasInView && to) viewport.revealRect(shownPart(to), { animated: !turned });
 }
 
@@ -157,16 +154,16 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
       }
       const toggledId = toggledBetween(before, scene);
       keepFrom(before, scene, toggledId);
-      followFreeArea(before, scene);
-      if (scene.canvas === before.canvas) return;
+      if (scene.canvas === before.canvas) return followFreeArea(before, scene);
       const viewport = viewportRef.current;
-      if (announced) announced(scene);
+      if (isTurned(before, scene)) followFreeArea(before, scene);
+      else if (announced) announced(scene);
       else if (onlyRelationsDiffer(before, scene)) followRelations(before, scene);
       // Pictures load, and topics find their heights, long after the map was first fitted.
       else if (showSameTopics(opened, scene) && viewport?.isFitted()) viewport.keepFitted();
       else if (!editing && isLeftAlone(before, scene)) viewport?.fitContent();
       // The camera goes with the field of an edited title by itself.
-      else if (!editing && !isTurned(before, scene)) keepInView(kept, before, scene);
+      else if (!editing) keepInView(kept, before, scene);
       announced = undefined;
       // From the menu, the selected topic can be toggled while it is out of sight.
       const toggled = toggledId && scene.canvas.byId.get(toggledId);

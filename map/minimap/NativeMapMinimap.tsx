@@ -23,7 +23,7 @@ import { GestureDetector } from "react-native-gesture-handler";
 import type { CameraShared } from "../viewport/cameraRuntime";
 import { MinimapDrawing } from "./MinimapDrawing";
 import { MinimapLens } from "./MinimapLens";
-import { computeNativeMinimapMetrics, visibleContent } from "./metrics";
+import { CARD, computeNativeMinimapMetrics, minimapCardSize, visibleContent } from "./metrics";
 import { regionLabel } from "./regionLabel";
 import { buildNativeMinimapStructure, type MinimapNode } from "./structure";
 import { type NavigateToPoint, useMinimapGestures } from "./useMinimapGestures";
@@ -56,9 +56,6 @@ interface HeaderProps {
   colors: PaletteColors;
   onClose: () => void;
 }
-
-const CARD_INSET = 6;
-const CARD_BORDER = 1;
 
 function Header({ title, dotColor, colors, onClose }: HeaderProps) {
   const styles = stylesFor(colors);
@@ -109,7 +106,7 @@ export const NativeMapMinimap = memo(function NativeMapMinimap(props: NativeMapM
 
   const styles = stylesFor(colors);
   const place = {
-    width: metrics.width + 2 * (CARD_INSET + CARD_BORDER),
+    width: minimapCardSize(metrics).width,
     bottom: props.bottomOffset,
     right: props.rightOffset,
   };
@@ -149,11 +146,11 @@ const stylesFor = perPalette((colors) =>
       ...depth(6),
       position: "absolute",
       zIndex: 20,
-      padding: CARD_INSET,
-      gap: 4,
+      padding: CARD.inset,
+      gap: CARD.gap,
       borderRadius: DesignTokens.radius.popover,
     },
-    header: { ...ROW, minHeight: 24, paddingLeft: 2, gap: 6 },
+    header: { ...ROW, minHeight: CARD.headerHeight, paddingLeft: 2, gap: 6 },
     dot: circle(7),
     title: { ...FILL_ROW, ...font(11, 15, "500"), color: colors.textSecondary },
     close: { ...CENTERED, width: 24, height: 24, borderRadius: 6 },

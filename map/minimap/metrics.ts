@@ -16,6 +16,8 @@ export interface MinimapMetrics {
   offsetY: number;
 }
 
+/** Around the stage, with a line above it. */
+export const CARD = { inset: 6, border: 1, headerHeight: 24, gap: 4 };
 const REGULAR = { minWidth: 148, maxWidth: 224, minHeight: 112, maxHeight: 176, pad: 8 };
 const COMPACT = { minWidth: 116, maxWidth: 156, minHeight: 88, maxHeight: 120, pad: 6 };
 const NATIVE_MINIMAP_MIN_LENS_WIDTH = 20;
@@ -47,6 +49,11 @@ export function computeNativeMinimapMetrics(
   const offsetX = (width - contentWidth * scale) / 2;
   const offsetY = (height - contentHeight * scale) / 2;
   return { width, height, pad, contentWidth, contentHeight, scale, offsetX, offsetY };
+}
+
+export function minimapCardSize({ width, height }: Pick<MinimapMetrics, "width" | "height">) {
+  const edges = 2 * (CARD.inset + CARD.border);
+  return { width: width + edges, height: height + edges + CARD.headerHeight + CARD.gap };
 }
 
 export function toMinimapPoint({ x, y }: Point, metrics: MinimapMetrics): Point {

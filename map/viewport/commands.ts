@@ -7,7 +7,7 @@ import {
   type LayoutRect,
   type SafeInsets,
   scaleAroundPoint,
-  showsWithin,
+  showsWhole,
   usableArea,
   type ViewportGeometry,
   type ViewportPose,
@@ -71,8 +71,9 @@ export function revealRect(
 ): void {
   "worklet";
   const pose = restingPose(camera);
-  const area = usableArea(camera.geometry.get(), camera.safeInsets.get(), VIEW_MARGIN);
-  if (!force && pose.scale >= leastScale && showsWithin(area, rect, pose)) return;
+  const [geometry, insets] = [camera.geometry.get(), camera.safeInsets.get()];
+  const seen = pose.scale >= leastScale && showsWhole(rect, pose, geometry, insets, VIEW_MARGIN);
+  if (seen && !force) return;
   focusRect(camera, rect, Math.max(pose.scale, leastScale), animated);
 }
 

@@ -33,10 +33,12 @@ export interface CameraInputs extends ViewportCallbacks {
 function useCameraInputs(camera: Camera, inputs: CameraInputs): void {
   const { disabled = false, cullEnabled = false, dragEnabled = false, dragTargets } = inputs;
   const { top = 0, bottom = 0, left = 0, right = 0 } = inputs.safeInsets ?? {};
+  const { cornerWidth = 0, cornerHeight = 0 } = inputs.safeInsets ?? {};
 
   useLayoutEffect(() => {
-    scheduleOnUI(setSafeInsets, camera, { top, bottom, left, right });
-  }, [camera, top, bottom, left, right]);
+    const insets = { top, bottom, left, right, cornerWidth, cornerHeight };
+    scheduleOnUI(setSafeInsets, camera, insets);
+  }, [camera, top, bottom, left, right, cornerWidth, cornerHeight]);
   useLayoutEffect(() => scheduleOnUI(setCullEnabled, camera, cullEnabled), [camera, cullEnabled]);
   useLayoutEffect(() => {
     scheduleOnUI(setDragTargets, camera, dragTargets ?? []);

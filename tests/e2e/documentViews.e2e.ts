@@ -196,6 +196,14 @@ test.describe("map", () => {
     }
   });
 
+  test("the selected topic comes out from under the minimap", async ({ page }) => {
+    const initialViewport = { scale: 1, x: 250, y: 450 };
+    await openView(page, { ...SMALL, selectedId: "a1", initialViewport, minimapOpen: true });
+    await expect(page.getByTestId("jor-minimap")).toBeVisible();
+    // Something that covers it would take the press.
+    await topic(page, "a1").click({ trial: true });
+  });
+
   test("a large map of tall topics looks the same after a visit to the outline", async ({
     page,
   }) => {

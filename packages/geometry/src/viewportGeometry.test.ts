@@ -7,6 +7,7 @@ import {
   rubberViewport,
   sameViewport,
   scaleAroundPoint,
+  showsWhole,
   validGeometry,
 } from "./viewportGeometry";
 
@@ -33,6 +34,18 @@ it("centres a focused rectangle in the free area, or shows the leading edge of a
     focusRectViewport(pose(1, 0, 0), rect, phone(3000, 3000), scale, { top: 100, left: 4 });
   expect(focus()).toEqual(pose(1, -900, -583));
   expect(focus(2)).toEqual(pose(2, -1984, -1608));
+});
+
+it("focuses on a rectangle above a card in the corner, or beside it", () => {
+  const card = { cornerWidth: 200, cornerHeight: 500 };
+  const focus = (width: number, height: number) => {
+    const rect = { x: 1000, y: 1000, width, height };
+    const focused = focusRectViewport(pose(1, 0, 0), rect, phone(3000, 3000), 1, card);
+    expect(showsWhole(rect, focused, phone(3000, 3000), card, 12)).toBe(true);
+    return focused;
+  };
+  expect(focus(200, 50)).toEqual(pose(1, -900, -875));
+  expect(focus(150, 300)).toEqual(pose(1, -975, -750));
 });
 
 it.each([

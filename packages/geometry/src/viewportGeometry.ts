@@ -24,6 +24,9 @@ export interface SafeInsets {
   bottom?: number;
   left?: number;
   right?: number;
+  /** A card in the lower right corner of what the bands leave free. */
+  cornerWidth?: number;
+  cornerHeight?: number;
 }
 
 const MIN_VIEWPORT_SCALE: number = DesignTokens.canvas.zoomMin;
@@ -122,17 +125,36 @@ export function usableArea(
   };
 }
 
-/** Whether the whole rectangle of the canvas shows within an area of the viewport. */
-export function showsWithin(area: LayoutRect, rect: LayoutRect, pose: ViewportPose): boolean {
+/** Whether the whole rectangle of the canvas shows, at least that far from the edges and the chrome. */
+export function showsWhole(
+  rect: LayoutRect,
+  pose: ViewportPose,
+  geometry: Pick<ViewportGeometry, "width" | "height">,
+  insets: SafeInsets,
+  leastInset: number,
+): boolean {
   "worklet";
+  const area = usableArea(geometry, insets, leastInset);
+  const { cornerWidth = 0, cornerHeight = 0 } = insets;
   const { scale } = pose;
-  const [left, top] = [rect.x * scale + pose.x, rect.y * scale + pose.y];
-  return (
-    left >= area.x &&
-    top >= area.y &&
-    left + rect.width * scale <= area.x + area.width &&
-    top + rect.height * scale <= area.y + area.height
-  );
+  const [left, top] = [rect.x * scale + pose.x - area.x, rect.y * scale + pose.y - area.y];
+  const [right, bottom] = [left + rect.width * scale, top + rect.height * scale];
+  const within = left >= 0 && top >= 0 && right <= area.width && bottom <= area.height;
+  return within && (right <= area.width - cornerWidth || bottom <= area.height - cornerHeight);
+}
+
+/** The free area or, if a card in its corner would cover the centred box, what is above or beside that. */
+function areaForBox(
+  box: Pick<LayoutRect, "width" | "height">,
+  area: LayoutRect,
+  { cornerWidth = 0, cornerHeight = 0 }: SafeInsets = {},
+): LayoutRect {
+  "worklet";
+  const [besideWidth, aboveHeight] = [area.width - cornerWidth, area.height - cornerHeight];
+  const [right, bottom] = [(area.width + box.width) / 2, (area.height + box.height) / 2];
+  if (right <= besideWidth || bottom <= aboveHeight) return area;
+  if (box.height <= aboveHeight) return { ...area, height: aboveHeight };
+  return box.width <= besideWidth ? { ...area, width: besideWidth } : area;
 }
 
 /** Centres the rectangle; one too large for the free area shows its leading edge. */
@@ -145,13 +167,14 @@ export function focusRectViewport(
 ): ViewportPose {
   "worklet";
   const scale = clampScale(requestedScale ?? current.scale);
-  const area = usableArea(geometry, insets, VIEWPORT_FOCUS_INSET);
+  const box = { width: rect.width * scale, height: rect.height * scale };
+  const area = areaForBox(box, usableArea(geometry, insets, VIEWPORT_FOCUS_INSET), insets);
   const x =
-    rect.width * scale > area.width
+    box.width > area.width
       ? area.x - rect.x * scale
       : area.x + area.width / 2 - (rect.x + rect.width / 2) * scale;
   const y =
-    rect.height * scale > area.height
+    box.height > area.height
       ? area.y - rect.y * scale
       : area.y + area.height / 2 - (rect.y + rect.height / 2) * scale;
   return constrainViewport({ scale, x, y }, geometry);
