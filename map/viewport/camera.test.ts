@@ -224,6 +224,18 @@ describe("commands", () => {
     expect(poseOf(camera)).toEqual(pose(2, -1600, -480));
   });
 
+  it("goes along from where it has been sent meanwhile, though not from where a canvas has bounded it", () => {
+    const { camera } = placed(pose(1, -2500, 0));
+    const seen = poseOf(camera);
+    applyGeometry(camera, { ...camera.geometry.get(), contentWidth: 2000 });
+    expect(camera.x.get()).toBe(-1900);
+    followContent(camera, seen, at(-1000, 0));
+    expect(camera.x.get()).toBe(-1500);
+    panToContentPoint(camera, at(200, 400), false);
+    followContent(camera, seen, at(50, 0));
+    expect(camera.x.get()).toBe(-50);
+  });
+
   it("ignores senseless arguments, and every command during a gesture", () => {
     const { camera } = placed();
     for (const factor of [0, -1, Number.NaN, Number.POSITIVE_INFINITY])

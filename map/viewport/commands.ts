@@ -6,6 +6,7 @@ import {
   focusRectViewport,
   type LayoutRect,
   type SafeInsets,
+  sameViewport,
   scaleAroundPoint,
   showsWhole,
   usableArea,
@@ -98,9 +99,12 @@ export function restoreViewport(camera: Camera, pose: ViewportPose, animated: bo
 export function followContent(camera: Camera, seen: ViewportPose, shift: Point): void {
   "worklet";
   if (gestureActive(camera) || camera.coasting.get()) return;
-  const { scale, x, y } = camera.animating.get() ? restingPose(camera) : seen;
+  const [geometry, pose] = [camera.geometry.get(), restingPose(camera)];
+  // Since then the new canvas may have bounded the camera, or a command have sent it elsewhere.
+  const bounded = sameViewport(pose, constrainViewport(seen, geometry), camera.tolerance);
+  const { scale, x, y } = bounded && !camera.animating.get() ? seen : pose;
   const followed = { scale, x: x - shift.x * scale, y: y - shift.y * scale };
-  moveTo(camera, constrainViewport(followed, camera.geometry.get()), false);
+  moveTo(camera, constrainViewport(followed, geometry), false);
 }
 
 /** The centre of the area that the chrome leaves free, or null when the camera may not move. */
