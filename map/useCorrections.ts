@@ -99,8 +99,11 @@ function followFreeArea(before: CameraScene, scene: CameraScene): void {
     return;
   }
   const [from, to] = [before, scene].map(({ canvas }) => canvas.byId.get(selectedId ?? ""));
-  const wasInView = from && isInView(from, viewport.getViewport(), before);
-  if (wasInView && to) viewport.revealRect(shownPart(to), { animated: !turned });
+  if (!from || !to) return;
+  const pose = viewport.getViewport();
+  // The chrome turns a moment before the view, and may leave the topic no room meanwhile.
+  const wasSeen = turned ? isOnScreen(from, pose, before.size) : isInView(from, pose, before);
+  if (wasSeen) viewport.revealRect(shownPart(to), { animated: !turned });
 }
 
 const showSameTopics = ({ inputs: a }: CameraScene, { inputs: b }: CameraScene) =>
