@@ -18,11 +18,11 @@ export function initialPose(editor: Editor): ViewportPose | undefined {
   return sheetViewports ? ownValue(sheetViewports, editor.now.document.activeSheetId) : viewport;
 }
 
-/** Call it with what has been drawn. The first time, it stands for the map that the reader left. */
+/** Call it with what has been drawn. An outline's first draw stands for the map that the reader left. */
 export function rememberMap({ refs: { seenMap } }: Editor, drawn: EditorSnapshot): void {
   const { ready, viewState, document, focusRootId, selected, collapsedIds } = drawn;
-  if (!ready || (viewState.view !== "map" && seenMap.current)) return;
   const { activeSheetId: sheetId, nodes } = document;
+  if (!ready || (viewState.view !== "map" && seenMap.current?.sheetId === sheetId)) return;
   seenMap.current = { sheetId, focusRootId, selectedId: selected?.id, nodes, collapsedIds };
 }
 
