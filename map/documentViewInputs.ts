@@ -22,8 +22,16 @@ export interface InlineEdit {
   untouched?: boolean;
 }
 
-/** Without force, it moves nothing for a topic that is in view. */
-export type Locate = (options?: { force?: boolean }) => void;
+export interface Reveal {
+  /** Brings the topic to the middle even if it is in view. */
+  force?: boolean;
+  /** Comes closer where the topic could not be read. */
+  legible?: boolean;
+  animated?: boolean;
+}
+
+/** Brings the selected topic into view. False for as long as the map has no size yet. */
+export type Locate = (options?: Reveal) => boolean;
 
 export type NodeHandler = (node: DocumentNode) => void;
 

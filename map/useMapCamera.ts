@@ -1,28 +1,23 @@
 import { useCallback, useEffect, useRef } from "react";
 import { type CameraScene, isOnScreen, shownPart } from "./cameraScene";
-import type { Locate } from "./documentViewInputs";
+import type { Locate, Reveal } from "./documentViewInputs";
 import { useCorrections } from "./useCorrections";
 import { useLatest } from "./useLatest";
 
-/** Below this, a search match that is pointed out could not be read. */
+/** Below this, a topic that was searched for could not be read. */
 const LEGIBLE_SCALE = 0.7;
-
-interface Reveal {
-  /** Brings the topic to the middle even if it is in view. */
-  force?: boolean;
-  animated?: boolean;
-}
 
 function revealSelectedNode(
   { inputs, canvas, edited, size }: CameraScene,
-  { force, animated }: Reveal = {},
+  { force, legible, animated }: Reveal = {},
 ): void {
   const { editing, selectedId, highlightedNodeIds, viewportRef } = inputs;
   const position = edited ?? canvas.byId.get(selectedId ?? "");
   const viewport = viewportRef.current;
   if (!position || !viewport || !size) return;
   const part = shownPart(position);
-  const leastScale = highlightedNodeIds?.has(position.node.id) ? LEGIBLE_SCALE : 0;
+  const isSought = legible || highlightedNodeIds?.has(position.node.id);
+  const leastScale = isSought ? LEGIBLE_SCALE : 0;
   if (editing) viewport.focusRect(part, { scale: 1, animated: false });
   else viewport.revealRect(part, { leastScale, force, animated });
 }
@@ -90,7 +85,10 @@ export function useMapCamera(scene: CameraScene) {
   const corrections = useCorrections(scene, latest);
   useFollowing(scene, latest);
   const locate = useCallback<Locate>(
-    ({ force = true } = {}) => revealSelectedNode(latest(), { force }),
+    (options = { force: true }) => {
+      revealSelectedNode(latest(), options);
+      return latest().size !== null;
+    },
     [latest],
   );
   useEffect(() => {

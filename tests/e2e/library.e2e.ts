@@ -206,6 +206,25 @@ test("the example opens whole and readable on a phone", async ({ page }) => {
   await expect.poll(scale).toBeGreaterThan(0.75);
 });
 
+test("a topic that is found in a large map opens large enough to be read", async ({ page }) => {
+  const topics = Array.from({ length: 300 }, (_, index) => ({
+    id: `n${index}`,
+    parentId: index === 0 ? undefined : `n${Math.floor((index - 1) / 6)}`,
+    title: `主题 ${index}`,
+  }));
+  await storeRecords(page, [await recordOf("large", topics)]);
+  await page.goto("/");
+  await press(page, "jor-document-large");
+  const heightOf = async (title: string) => (await topic(page, title).boundingBox())?.height ?? 0;
+  await expect.poll(() => heightOf("主题 0")).toBeGreaterThan(0);
+  const fitted = await heightOf("主题 0");
+  await leaveMap(page);
+  await page.getByTestId("jor-library-search").fill("主题 250");
+  await page.getByRole("button", { name: "主题 250，位于" }).click();
+  await expect.poll(() => heightOf("主题 250")).toBeGreaterThan(2 * fitted);
+  await expect(topic(page, "主题 250")).toBeInViewport({ ratio: 1 });
+});
+
 test("a long list still shows its rows after a map was opened as the scrolling ended", async ({
   page,
 }) => {

@@ -78,8 +78,12 @@ export function locate(editor: Editor): void {
   editor.refs.locateSelection.current?.();
 }
 
+/** For a topic that was searched for, perhaps in another map, which first has to appear. */
 export function locateSoon(editor: Editor): void {
-  setTimeout(() => locate(editor), LOCATE_DELAY_MS);
+  setTimeout(() => {
+    const options = { force: true, legible: true };
+    if (editor.refs.locateSelection.current?.(options) === false) locateSoon(editor);
+  }, LOCATE_DELAY_MS);
 }
 
 /** For a command on the selected topic, by who may have moved the map away from it. */
