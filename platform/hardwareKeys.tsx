@@ -10,6 +10,8 @@ export interface KeyPress {
   alt: boolean;
   /** The key has stayed down since it was last reported. */
   repeat?: boolean;
+  /** The field with the focus types it even when a handler has taken it, as on Android. */
+  typedAnyway?: boolean;
 }
 
 /** Answers true when it has taken the key. */
@@ -51,7 +53,8 @@ function deliver({ nativeEvent }: KeyDownEvent): void {
   const name = key === "Unidentified" ? code.replace(/^(Key|Digit)/, "") : key;
   const repeat = name === keyStillDown;
   keyStillDown = name;
-  const press = { key: name, mod: ctrlKey || metaKey, shift: shiftKey, alt: altKey, repeat };
+  const modifiers = { mod: ctrlKey || metaKey, shift: shiftKey, alt: altKey };
+  const press = { key: name, ...modifiers, repeat, typedAnyway: true };
   [...handlers].some((handler) => handler(press));
 }
 

@@ -33,7 +33,10 @@ test.each([
   // In a new topic it has nothing to delete, and in one that is renamed everything.
   ["{Tab}c{Escape}{Enter}{Backspace}ac{Escape}", "负责人(c() ac()) 协作方()"],
   ["{F2}c{Escape}{F2}{Backspace}{Escape}", "() 协作方()"],
+  ["{F2}c{Escape}{F2}ab{Backspace}{Backspace}{Escape}", "() 协作方()"],
   ["{Tab}c{Escape}{F2}", "负责人(c()) 协作方()"],
+  // A key that opens a title is text from then on.
+  ["{Tab}c{Escape}{Enter} {Tab}{Enter}a{Escape}", "负责人(c()  \na()) 协作方()"],
   // A letter that falls on the map.
   ["{Tab}a{Escape}x", "负责人(a()) 协作方()"],
   ["{Tab}a{Escape}x{Enter}(ni你){Escape}", "负责人(a() 你()) 协作方()"],
@@ -56,7 +59,8 @@ const SEEDS = Number(process.env.TYPING_SEEDS ?? 8);
 
 /** Some topics, each with an opening key before its text, and mostly one that closes it after. */
 function randomKeys({ int, pick, chance }: SeededRandom): string {
-  const parts = ["a", "b", "1", "(ni你)", "(jihua计划)", "(okok)", "xy{Backspace}"];
+  const words = ["a", "b", "1", "(ni你)", "(jihua计划)", "(okok)"];
+  const parts = [...words, ...words, " ", "{Enter}", "{Tab}", "{Backspace}"];
   function topic() {
     const text = Array.from({ length: int(0, 4) }, () => pick(parts)).join("");
     return pick(["{Tab}", "{Enter}", "{F2}", " "]) + (chance(0.2) ? "{Backspace}" : "") + text;

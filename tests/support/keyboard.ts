@@ -124,7 +124,9 @@ export async function editWithKeyboard(platform: "android" | "browser") {
   function press(key: string) {
     const before = focused;
     if (platform === "android") before?.strike(key);
-    const taken = handleHardwareShortcut(editor, { key, mod: false, shift: false, alt: false });
+    const typedAnyway = platform === "android";
+    const modifiers = { mod: false, shift: false, alt: false };
+    const taken = handleHardwareShortcut(editor, { key, ...modifiers, typedAnyway });
     if (platform === "browser" && !taken) focused?.strike(key);
     const typedInto = platform === "android" ? before : taken ? null : focused;
     typedInto?.tell(typedInto.text);

@@ -32,13 +32,19 @@ function leadsToTitle({ heldKeys, typeAhead, editing, running }: EditorSnapshot)
   return typeAhead?.phase === "coming" || (editing !== null && !running);
 }
 
-/** What no title has got yet. Android also types a held Enter or space into the field. */
-function textLeft({ text, taken }: TypeAhead): string {
-  return taken === undefined ? text : text.slice(taken).replace(/^[\n ]/, "");
+/** What no title has got yet. */
+function textLeft({ text, taken, echo }: TypeAhead): string {
+  const left = text.slice(taken);
+  return left.startsWith(echo) ? left.slice(echo.length) : left;
+}
+
+function echoOf({ key, typedAnyway }: KeyPress): string {
+  if (!typedAnyway) return "";
+  return key === "Enter" ? "\n" : key === " " ? key : "";
 }
 
 function listen(editor: Editor, phase: "waiting" | "coming", target: FieldTarget): void {
-  editor.set({ typeAhead: { phase, target, text: "", composing: false } });
+  editor.set({ typeAhead: { phase, target, text: "", composing: false, taken: 0, echo: "" } });
   editor.refs.typeAheadInput.current?.restart();
 }
 
@@ -46,8 +52,9 @@ function listen(editor: Editor, phase: "waiting" | "coming", target: FieldTarget
 export function isTypedAhead({ now, host }: Editor, press: KeyPress): boolean {
   const { typeAhead } = now;
   if (!typeAhead || !isText(press) || !host.isTextInputFocused()) return false;
-  // It cannot delete what is no longer in the field.
-  if (press.key === "Backspace" && textLeft(typeAhead) === "") return false;
+  // Who deletes all that was typed, or more, deletes the old title too. The field cannot tell.
+  if (press.key === "Backspace" && !press.repeat && [...textLeft(typeAhead)].length < 2)
+    return false;
   return leadsToTitle(now);
 }
 
@@ -63,6 +70,7 @@ export function holdKey(editor: Editor, press: KeyPress): void {
       ...typeAhead,
       phase: typeAhead.phase === "coming" ? "coming" : "waiting",
       taken: typeAhead.text.length,
+      echo: echoOf(press),
       composing: false,
     },
   });
@@ -115,11 +123,11 @@ export function changeTypeAhead(
   const before = editor.now.typeAhead;
   if (!before) return;
   const typeAhead = { ...before, ...change };
-  const { text, composing, taken } = typeAhead;
+  const { text, composing } = typeAhead;
   if (text === before.text && composing === before.composing) return;
   // Android also types the keys that are held for the map, and Backspace reaches into what is taken.
   if (typeAhead.phase !== "open" && !leadsToTitle(editor.now)) typeAhead.taken = text.length;
-  else if (taken !== undefined) typeAhead.taken = Math.min(taken, text.length);
+  else typeAhead.taken = Math.min(typeAhead.taken, text.length);
   editor.set({ typeAhead });
   if (typeAhead.phase === "open") passOn(editor, typeAhead);
   else editor.fieldDrafts.type(typeAhead.target, text);

@@ -53,7 +53,9 @@ interface TypedAhead {
   /** An input method has not finished its word. */
   composing: boolean;
   /** How much of the text has become held keys, or was not meant for a title. */
-  taken?: number;
+  taken: number;
+  /** What the last held key may type after that, although it was taken. */
+  echo: string;
 }
 
 export interface OpenTypeAhead extends TypedAhead {
