@@ -3,6 +3,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { editWithKeyboard } from "@/tests/support/keyboard";
 import { type SeededRandom, seededRandom } from "@/tests/support/random";
+import { restoreInput } from "./commands/recovery";
 
 type Platform = Parameters<typeof editWithKeyboard>[0];
 
@@ -37,6 +38,10 @@ test.each([
   ["{Tab}c{Escape}{F2}", "负责人(c()) 协作方()"],
   // A key that opens a title is text from then on.
   ["{Tab}c{Escape}{Enter} {Tab}{Enter}a{Escape}", "负责人(c()  \na()) 协作方()"],
+  ["{Tab}a{Blur}b{Escape}{Enter}c{Blur}d{Escape}", "负责人(ab() cd()) 协作方()"],
+  ["{F2}c{Blur}b{Escape}", "cb() 协作方()"],
+  // The title before closes in the middle of a word.
+  ["{F2}c{Escape}{Enter}1(ni你){Escape}", "c() 1你() 协作方()"],
   // A letter that falls on the map.
   ["{Tab}a{Escape}x", "负责人(a()) 协作方()"],
   ["{Tab}a{Escape}x{Enter}(ni你){Escape}", "负责人(a() 你()) 协作方()"],
@@ -53,6 +58,38 @@ test.each([
       });
     }
   }
+});
+
+test("only a key that opens a title calls the keyboard, which then moves to that title", async () => {
+  const { editor, type, loseRightToEdit, view, topic } = await editWithKeyboard("android");
+  await view.onSelect(topic("负责人"));
+  await type("{Tab}ab{Escape}{F2}", () => turns(0));
+  expect(editor.now).toMatchObject({ editing: { text: "ab" }, typeAhead: null });
+  await type("{Escape}", () => turns(0));
+
+  async function staysAway() {
+    expect(editor.now.typeAhead).toBeNull();
+  }
+  void editor.run(() => turns(9));
+  await type("x{Escape}", staysAway);
+  loseRightToEdit();
+  void editor.run(() => turns(9));
+  await type("{Enter}", staysAway);
+});
+
+test("text for a topic that does not come stays out of other titles, and can be restored", async () => {
+  const { editor, device, type, untilIdle, view, topic } = await editWithKeyboard("browser");
+  await view.onSelect(topic("项目梳理"));
+  await type("{F2}a", untilIdle);
+  // The root has no siblings.
+  await type("{Escape}{Enter}b", () => turns(0));
+  expect(editor.now).toMatchObject({ editing: null, recovery: { kind: "child", text: "b" } });
+  await restoreInput(editor);
+  expect(editor.now.editing?.text).toBe("b");
+
+  device.page.refuse("setTitle", "写入失败");
+  await type("{Escape}{Enter}c", () => turns(0));
+  expect(editor.now).toMatchObject({ editing: { text: "b" }, notice: "写入失败" });
 });
 
 const SEEDS = Number(process.env.TYPING_SEEDS ?? 8);

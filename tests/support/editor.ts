@@ -12,6 +12,7 @@ interface EditorOptions {
   canDockInspector?: boolean;
   countOverlays?: () => number;
   isTextInputFocused?: () => boolean;
+  dismissKeyboard?: () => void;
 }
 
 /** The editor of a device's open document, without its views. */
@@ -24,7 +25,7 @@ export async function openEditor(device: Device, options: EditorOptions = {}) {
       view: storage.getOrCreateViewCell(id),
       journal: storage.getOrCreateJournalCell(id),
       fields: storage.getOrCreateFieldsCell(id),
-      dismissKeyboard() {},
+      dismissKeyboard: options.dismissKeyboard ?? (() => {}),
       giveSelectionFeedback() {},
       isTextInputFocused: options.isTextInputFocused ?? (() => false),
       countOverlays: options.countOverlays ?? (() => 0),

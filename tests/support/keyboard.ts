@@ -45,7 +45,10 @@ class Field {
  */
 export async function editWithKeyboard(platform: "android" | "browser") {
   let focused: Field | null = null;
-  const screen = await editSeedMap({ isTextInputFocused: () => focused !== null });
+  const screen = await editSeedMap({
+    isTextInputFocused: () => focused !== null,
+    dismissKeyboard: () => focus(null),
+  });
   const { editor, device, view } = screen;
 
   const ahead = new Field(
@@ -117,19 +120,26 @@ export async function editWithKeyboard(platform: "android" | "browser") {
     async endEditing() {
       const field = title?.field ?? null;
       if (focused === field) focus(null);
+      // Android answers a blur later.
+      if (platform === "android") await nextTurn();
       return field?.text ?? "";
     },
   };
 
   function press(key: string) {
+    if (key === "Blur") return focus(null);
     const before = focused;
+    const textBefore = before?.text;
     if (platform === "android") before?.strike(key);
     const typedAnyway = platform === "android";
     const modifiers = { mod: false, shift: false, alt: false };
     const taken = handleHardwareShortcut(editor, { key, ...modifiers, typedAnyway });
     if (platform === "browser" && !taken) focused?.strike(key);
     const typedInto = platform === "android" ? before : taken ? null : focused;
-    typedInto?.tell(typedInto.text);
+    if (!typedInto || typedInto.text === textBefore) return;
+    typedInto.tell(typedInto.text);
+    // Android does not say whether a last letter may still become another word.
+    if (platform === "android") typedInto.tellComposing(/[a-z]$/.test(typedInto.text));
   }
   function compose(text: string, isWhole: boolean) {
     const field: Field | null = focused;
@@ -152,7 +162,10 @@ export async function editWithKeyboard(platform: "android" | "browser") {
   return {
     ...screen,
     untilIdle,
-    /** "{Tab}a(ni你)" is Tab, A, and an input method that makes 你 of "ni". `pause` follows each key. */
+    /**
+     * "{Tab}a(ni你)" is Tab, A, and an input method that makes 你 of "ni". "{Blur}" is a touch beside
+     * the field. `pause` follows each key.
+     */
     async type(keys: string, pause: () => Promise<unknown>) {
       for (const [key, name, letters, word] of keys.matchAll(/{(\w+)}|\(([a-z]+)(.+?)\)|./g)) {
         if (letters === undefined || word === undefined) press(name ?? key);

@@ -133,13 +133,10 @@ export function changeTypeAhead(
   else editor.fieldDrafts.type(typeAhead.target, text);
 }
 
-/** The field out of sight has lost the focus, as a rule to the topic's own. */
+/** The field out of sight has lost the focus, as a rule to the topic's own. Else its text still waits. */
 export function leaveTypeAhead(editor: Editor, text: string): void {
   changeTypeAhead(editor, { text, composing: false });
-  const { typeAhead } = editor.now;
-  if (!typeAhead || typeAhead.phase === "coming") return;
-  if (textLeft(typeAhead) === "") editor.fieldDrafts.discard(typeAhead.target);
-  editor.set({ typeAhead: null });
+  if (editor.now.typeAhead?.phase === "open") editor.set({ typeAhead: null });
 }
 
 /** Once nothing is ahead of it, the text goes into the open title. Without one it is offered. */
