@@ -41,7 +41,6 @@ export async function sendNodeTitle(editor: Editor, { id, text, initial }: Inlin
 export async function commitEditing(editor: Editor, options: CommitOptions = {}): Promise<boolean> {
   const edit = editor.now.editing;
   if (!edit) return true;
-  if (editor.now.typeAhead?.phase === "open") editor.set({ typeAhead: null });
 
   // The field is gone when a collaborator has moved the topic out of sight.
   const text = (await editor.refs.nodeInput.current?.endEditing()) ?? edit.text;

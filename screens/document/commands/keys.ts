@@ -60,11 +60,12 @@ export function handleHardwareShortcut(editor: Editor, press: KeyPress): boolean
 }
 
 export const releaseHeldKey: Reaction = {
+  // A topic that comes opens just after its task: a key must not act on the map in between.
   on: (now) => [now.heldKeys[0], now.busy, now.typeAhead?.phase === "coming"],
   run(editor) {
-    const { heldKeys, busy, editing, typeAhead } = editor.now;
+    const { heldKeys, busy, editing } = editor.now;
     const [press] = heldKeys;
-    if (!press || busy || typeAhead?.phase === "coming") return undefined;
+    if (!press || busy) return undefined;
     const release = () => editor.set({ heldKeys: editor.now.heldKeys.slice(1) });
     if (editing && isText(press)) {
       release();

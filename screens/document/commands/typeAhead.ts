@@ -141,10 +141,10 @@ export function leaveTypeAhead(editor: Editor, text: string): void {
 
 /** Once nothing is ahead of it, the text goes into the open title. Without one it is offered. */
 export const deliverTypeAhead: Reaction = {
-  on: (now) => [now.typeAhead?.phase, now.heldKeys.length, now.running, now.editing?.id],
+  on: (now) => [now.typeAhead?.phase, now.heldKeys.length, now.editing?.id],
   run(editor) {
-    const { typeAhead, heldKeys, running, editing } = editor.now;
-    if (!typeAhead || typeAhead.phase === "coming" || heldKeys.length > 0 || running) return;
+    const { typeAhead, heldKeys, editing } = editor.now;
+    if (!typeAhead || typeAhead.phase === "coming" || heldKeys.length > 0) return;
     if (editing && typeAhead.phase === "open") return;
     const hasText = textLeft(typeAhead) !== "";
     if (editing || !hasText) editor.fieldDrafts.discard(typeAhead.target);
