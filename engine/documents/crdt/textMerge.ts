@@ -80,6 +80,29 @@ function isRewritten(base: string, version: string): boolean {
   return typed > version.length / 2;
 }
 
+/**
+ * Of two additions in one place, words stay beside the words that are there: a tick or a bracket
+ * comes in front of them at the beginning of a line, and behind them elsewhere.
+ */
+function marksFirst(one: Splice, other: Splice, base: string): number {
+  const isMark = ({ text }: Splice) => (/^[\s\p{P}\p{S}]/u.test(text) ? 1 : 0);
+  const order = isMark(other) - isMark(one);
+  return /(^|\n)$/.test(base.slice(0, one.start)) ? order : -order;
+}
+
+const isAscii = (text: string) => /^[ -~]*$/.test(text);
+
+const COLON = /^\s*[:：]\s*/;
+
+/** What both filled in behind one colon is listed: 负责人：小王、小李. */
+function secondEntry(merged: string, first: string, second: string): string {
+  const front = merged.slice(0, merged.length - first.length);
+  const entry = COLON.test(first) ? second.replace(COLON, "") : second;
+  if (entry === second && !/[:：]\s*$/.test(front)) return second;
+  if (/\p{P}\s*$/u.test(first)) return entry;
+  return (isAscii(first + second) ? ", " : "、") + entry;
+}
+
 /** Merges two wordings. Where both wrote in one place, one of them stands there whole. */
 function mergePhrases(base: string, earlier: string, later: string): string {
   const splices: Splice[] = [];
@@ -94,15 +117,19 @@ function mergePhrases(base: string, earlier: string, later: string): string {
   // Who wrote it anew must find it again, so both stay.
   if ([...losers].some((loser) => isRewritten(base, loser))) {
     const both = earlier + later;
-    return [earlier, later].join(both.includes("\n") ? "\n" : /^[ -~]*$/.test(both) ? ", " : "，");
+    return [earlier, later].join(both.includes("\n") ? "\n" : isAscii(both) ? ", " : "，");
   }
 
+  const inOrder = splices.sort(
+    (a, b) => a.start - b.start || a.end - b.end || marksFirst(a, b, base),
+  );
   let [merged, at] = ["", 0];
-  for (const { start, end, text } of splices.sort((a, b) => a.start - b.start || a.end - b.end)) {
-    const kept = base.slice(at, start);
-    merged += kept + (!kept && wouldFuse(merged, text) ? ` ${text}` : text);
+  inOrder.forEach(({ start, end, text }, i) => {
+    const [kept, first] = [base.slice(at, start), inOrder[i - 1]];
+    const entry = first?.start === end ? secondEntry(merged, first.text, text) : text;
+    merged += kept + (!kept && wouldFuse(merged, entry) ? ` ${entry}` : entry);
     at = Math.max(at, end);
-  }
+  });
   return merged + base.slice(at);
 }
 
@@ -124,6 +151,42 @@ function versionOf(base: readonly Clause[], version: readonly Clause[]) {
   };
 }
 
+type Version = ReturnType<typeof versionOf>;
+
+/** What one has reworded outlasts its deletion by the other, and so do the blank lines beside it. */
+function rewordedIn({ parts }: Version, other: Version, base: readonly Clause[]): Part[] {
+  const isKept = (part?: Part) =>
+    part !== undefined &&
+    part.origin >= 0 &&
+    !other.byOrigin.has(part.origin) &&
+    part.text !== base[part.origin]?.text;
+  return parts.filter(
+    (part, i) =>
+      isKept(part) || (!part.text.trim() && (isKept(parts[i - 1]) || isKept(parts[i + 1]))),
+  );
+}
+
+/** A blank line or a heading. What else was added in that place belongs in front of it. */
+const beginsSection = (part?: Part) => part !== undefined && /^\s*(#+\s|$)/.test(part.text);
+
+/** Such as the end of a code block, or the line below the head of a table. */
+const MARKS_ALONE = /^\s*[\p{P}\p{S}][\s\p{P}\p{S}]*$/u;
+
+/** What we added in one place, without what they added there as well. A block stays whole. */
+function withoutRepeated(ours: Part[], theirs: readonly Part[]): Part[] {
+  if (ours.every(({ text, origin }, i) => origin < 0 && text === theirs[i]?.text)) return [];
+  if ([...ours, ...theirs].some(({ text }) => MARKS_ALONE.test(text))) return ours;
+  const there = new Set(theirs.map(({ text }) => text));
+  return ours.filter(({ text, origin }) => origin >= 0 || !text.trim() || !there.delete(text));
+}
+
+/** Parts by the one that they stand behind. Undefined stands for the beginning. */
+type Followers = Map<Part | undefined, Part[]>;
+
+function follow(followers: Followers, anchor: Part | undefined, part: Part) {
+  if (!followers.get(anchor)?.push(part)) followers.set(anchor, [part]);
+}
+
 function mergeParts(
   base: readonly Clause[],
   earlier: readonly Clause[],
@@ -131,41 +194,51 @@ function mergeParts(
   mergePart: typeof mergeTexts,
 ): Part[] {
   const [theirs, ours] = [versionOf(base, earlier), versionOf(base, later)];
-  const isChanged = ({ text, origin }: Part) => text !== base[origin]?.text;
+  const isAnchor = ({ origin }: Part) => theirs.unmoved.has(origin) && ours.unmoved.has(origin);
+  const outlasting = new Set([
+    ...rewordedIn(theirs, ours, base),
+    ...rewordedIn(ours, theirs, base),
+  ]);
 
   const parts = theirs.parts.flatMap((part): Part[] => {
     const [start, our] = [base[part.origin], ours.byOrigin.get(part.origin)];
     if (!start) return [part];
-    // What one has rewritten outlasts its deletion by the other.
-    if (!our) return isChanged(part) ? [part] : [];
+    if (!our) return outlasting.has(part) ? [part] : [];
     const end = our.end === start.end ? part.end : our.end;
     return [{ ...part, end, text: mergePart(start.text, part.text, our.text) }];
   });
   const present = new Map(parts.map((part) => [part.origin, part]));
-  const added = new Set(
-    parts.flatMap(({ text, origin }) => (origin < 0 && text.trim() ? text : [])),
-  );
 
-  /** What we added or moved, by the part that it follows. Undefined stands for the beginning. */
-  const followers = new Map<Part | undefined, Part[]>();
-  const moved = new Set<Part>();
+  const added: Followers = new Map();
   let anchor: Part | undefined;
+  for (const part of parts) {
+    if (part.origin < 0) follow(added, anchor, part);
+    else if (isAnchor(part)) anchor = part;
+  }
+
+  /** What we added or moved. */
+  const followers: Followers = new Map();
+  const moved = new Set<Part>();
+  anchor = undefined;
   for (const our of ours.parts) {
     const part = our.origin < 0 ? undefined : present.get(our.origin);
     if (part && ours.unmoved.has(our.origin)) {
-      if (theirs.unmoved.has(our.origin)) anchor = part;
-      continue;
+      if (isAnchor(our)) anchor = part;
+    } else if (part || our.origin < 0 || outlasting.has(our)) {
+      if (part) moved.add(part);
+      follow(followers, anchor, part ?? our);
     }
-    // Both may have added the same, and what they deleted stays so unless we have rewritten it.
-    if (our.origin < 0 ? added.delete(our.text) : !part && !isChanged(our)) continue;
-    if (part) moved.add(part);
-    const behind = followers.get(anchor) ?? [];
-    behind.push(part ?? our);
-    followers.set(anchor, behind);
+  }
+
+  const placed: Followers = new Map();
+  for (const [anchor, behind] of followers) {
+    const there = added.get(anchor) ?? [];
+    const isSectionBehind = beginsSection(behind[0]) && !beginsSection(there[0]);
+    placed.set((isSectionBehind && there.at(-1)) || anchor, withoutRepeated(behind, there));
   }
   return [undefined, ...parts].flatMap((part) => [
     ...(part && !moved.has(part) ? [part] : []),
-    ...(followers.get(part) ?? []),
+    ...(placed.get(part) ?? []),
   ]);
 }
 

@@ -12,8 +12,8 @@ export interface Clause {
   end: string;
 }
 
-/** A comma inside a number ends nothing. */
-const CLAUSE = /((?:[^，。！？；、,;]|,(?=\d))*)((?:[，。！？；、;]|,(?!\d))*\s*)/g;
+/** A comma inside a number ends nothing, and a closing quote belongs to what it closes. */
+const CLAUSE = /((?:[^，。！？；、,;]|,(?=\d))*)((?:[，。！？；、;”’」』）]|,(?!\d))*\s*)/g;
 
 export const clausesOf = (text: string): Clause[] =>
   [...text.matchAll(CLAUSE)]
