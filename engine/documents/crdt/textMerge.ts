@@ -74,9 +74,10 @@ function isOurs({ theirs, ours }: Place): boolean {
   return sizeOf(ours) >= sizeOf(theirs);
 }
 
-/** Whether most of the text is its writer's own. */
+/** Whether most of the text is its writer's own, wherever its lines end. */
 function isRewritten(base: string, version: string): boolean {
-  const typed = typedIn(diffTexts(base, version, () => false)).length;
+  const flat = (text: string) => text.replaceAll("\n", " ");
+  const typed = typedIn(diffTexts(flat(base), flat(version), () => false)).length;
   return typed > version.length / 2;
 }
 
@@ -111,8 +112,9 @@ function mergePhrases(base: string, earlier: string, later: string): string {
     const { theirs, ours } = place;
     const [kept, lost, loser] = isOurs(place) ? [ours, theirs, earlier] : [theirs, ours, later];
     splices.push(...kept);
-    const isValueChange = isValue(base.slice(lost[0]?.start, lost.at(-1)?.end));
-    if (!isValueChange && !typedIn(kept).includes(typedIn(lost))) losers.add(loser);
+    const isValueChange = () => isValue(base.slice(lost[0]?.start, lost.at(-1)?.end));
+    if (lost.length > 0 && !isValueChange() && !typedIn(kept).includes(typedIn(lost)))
+      losers.add(loser);
   }
   // Who wrote it anew must find it again, so both stay.
   if ([...losers].some((loser) => isRewritten(base, loser))) {
@@ -137,16 +139,24 @@ function mergePhrases(base: string, earlier: string, later: string): string {
 interface Part extends Clause {
   /** The part of the base that it was, or -1. */
   origin: number;
+  /** The last part of the base in front of it, or -1. */
+  after: number;
 }
 
 function versionOf(base: readonly Clause[], version: readonly Clause[]) {
   const textsOf = (parts: readonly Clause[]) => parts.map(({ text }) => text);
   const isReworded = base.length === 1 && version.length === 1;
   const origins = isReworded ? [0] : pairParts(textsOf(base), textsOf(version));
-  const parts = version.map((part, i): Part => ({ ...part, origin: origins[i] ?? -1 }));
+  const unmoved = unmovedParts(origins);
+  let last = -1;
+  const parts = version.map((part, i): Part => {
+    const [origin, after] = [origins[i] ?? -1, last];
+    if (unmoved.has(origin)) last = origin;
+    return { ...part, origin, after };
+  });
   return {
     parts,
-    unmoved: unmovedParts(origins),
+    unmoved,
     byOrigin: new Map(parts.map((part) => [part.origin, part])),
   };
 }
@@ -218,26 +228,29 @@ function mergeParts(
 
   /** What we added or moved. */
   const followers: Followers = new Map();
-  const moved = new Set<Part>();
+  const moved = new Set<number>();
   anchor = undefined;
   for (const our of ours.parts) {
     const part = our.origin < 0 ? undefined : present.get(our.origin);
     if (part && ours.unmoved.has(our.origin)) {
       if (isAnchor(our)) anchor = part;
     } else if (part || our.origin < 0 || outlasting.has(our)) {
-      if (part) moved.add(part);
-      follow(followers, anchor, part ?? our);
+      moved.add(our.origin);
+      follow(followers, anchor, { ...(part ?? our), after: our.after });
     }
   }
 
   const placed: Followers = new Map();
   for (const [anchor, behind] of followers) {
     const there = added.get(anchor) ?? [];
-    const isSectionBehind = beginsSection(behind[0]) && !beginsSection(there[0]);
-    placed.set((isSectionBehind && there.at(-1)) || anchor, withoutRepeated(behind, there));
+    let inFront = beginsSection(behind[0]) && !beginsSection(there[0]) ? there.length : 0;
+    for (const part of withoutRepeated(behind, there)) {
+      while ((there[inFront]?.after ?? part.after) < part.after) inFront++;
+      follow(placed, there[inFront - 1] ?? anchor, part);
+    }
   }
   return [undefined, ...parts].flatMap((part) => [
-    ...(part && !moved.has(part) ? [part] : []),
+    ...(part && (part.origin < 0 || !moved.has(part.origin)) ? [part] : []),
     ...(placed.get(part) ?? []),
   ]);
 }
