@@ -1,7 +1,15 @@
 // Two texts that were made of one, put together.
 import { sameValue } from "./fields";
 import { diffTexts, diffWords, type Splice } from "./textDiff";
-import { type Clause, clausesOf, isListItem, linesOf, pairParts, unmovedParts } from "./textParts";
+import {
+  clausesOf,
+  isListItem,
+  linesOf,
+  type Piece,
+  pairParts,
+  spacedLinesOf,
+  unmovedParts,
+} from "./textParts";
 import { isValue, valuesIn, wouldFuse } from "./values";
 
 /** Such as 晓 for 小 in 王小明, or 不 in front of 重要. */
@@ -136,15 +144,15 @@ function mergePhrases(base: string, earlier: string, later: string): string {
 }
 
 /** A line or a clause. */
-interface Part extends Clause {
+interface Part extends Piece {
   /** The part of the base that it was, or -1. */
   origin: number;
   /** The last part of the base in front of it, or -1. */
   after: number;
 }
 
-function versionOf(base: readonly Clause[], version: readonly Clause[]) {
-  const textsOf = (parts: readonly Clause[]) => parts.map(({ text }) => text);
+function versionOf(base: readonly Piece[], version: readonly Piece[]) {
+  const textsOf = (parts: readonly Piece[]) => parts.map(({ text }) => text);
   const isReworded = base.length === 1 && version.length === 1;
   const origins = isReworded ? [0] : pairParts(textsOf(base), textsOf(version));
   const unmoved = unmovedParts(origins);
@@ -161,23 +169,12 @@ function versionOf(base: readonly Clause[], version: readonly Clause[]) {
   };
 }
 
-type Version = ReturnType<typeof versionOf>;
+/** What one has reworded outlasts its deletion by the other. */
+const outlasts = ({ text, origin }: Part, base: readonly Piece[]) => text !== base[origin]?.text;
 
-/** What one has reworded outlasts its deletion by the other, and so do the blank lines beside it. */
-function rewordedIn({ parts }: Version, other: Version, base: readonly Clause[]): Part[] {
-  const isKept = (part?: Part) =>
-    part !== undefined &&
-    part.origin >= 0 &&
-    !other.byOrigin.has(part.origin) &&
-    part.text !== base[part.origin]?.text;
-  return parts.filter(
-    (part, i) =>
-      isKept(part) || (!part.text.trim() && (isKept(parts[i - 1]) || isKept(parts[i + 1]))),
-  );
-}
-
-/** A blank line or a heading. What else was added in that place belongs in front of it. */
-const beginsSection = (part?: Part) => part !== undefined && /^\s*(#+\s|$)/.test(part.text);
+/** What else was added in the place of a new paragraph or heading belongs in front of it. */
+const beginsSection = (part?: Part) =>
+  part !== undefined && (/\n\s*\n/.test(part.gap) || /^#+\s/.test(part.text));
 
 /** Such as the end of a code block, or the line below the head of a table. */
 const MARKS_ALONE = /^\s*[\p{P}\p{S}][\s\p{P}\p{S}]*$/u;
@@ -187,7 +184,7 @@ function withoutRepeated(ours: Part[], theirs: readonly Part[]): Part[] {
   if (ours.every(({ text, origin }, i) => origin < 0 && text === theirs[i]?.text)) return [];
   if ([...ours, ...theirs].some(({ text }) => MARKS_ALONE.test(text))) return ours;
   const there = new Set(theirs.map(({ text }) => text));
-  return ours.filter(({ text, origin }) => origin >= 0 || !text.trim() || !there.delete(text));
+  return ours.filter(({ text, origin }) => origin >= 0 || !there.delete(text));
 }
 
 /** Parts by the one that they stand behind. Undefined stands for the beginning. */
@@ -198,24 +195,20 @@ function follow(followers: Followers, anchor: Part | undefined, part: Part) {
 }
 
 function mergeParts(
-  base: readonly Clause[],
-  earlier: readonly Clause[],
-  later: readonly Clause[],
+  base: readonly Piece[],
+  earlier: readonly Piece[],
+  later: readonly Piece[],
   mergePart: typeof mergeTexts,
 ): Part[] {
   const [theirs, ours] = [versionOf(base, earlier), versionOf(base, later)];
   const isAnchor = ({ origin }: Part) => theirs.unmoved.has(origin) && ours.unmoved.has(origin);
-  const outlasting = new Set([
-    ...rewordedIn(theirs, ours, base),
-    ...rewordedIn(ours, theirs, base),
-  ]);
 
   const parts = theirs.parts.flatMap((part): Part[] => {
     const [start, our] = [base[part.origin], ours.byOrigin.get(part.origin)];
     if (!start) return [part];
-    if (!our) return outlasting.has(part) ? [part] : [];
-    const end = our.end === start.end ? part.end : our.end;
-    return [{ ...part, end, text: mergePart(start.text, part.text, our.text) }];
+    if (!our) return outlasts(part, base) ? [part] : [];
+    const gap = our.gap === start.gap ? part.gap : our.gap;
+    return [{ ...part, gap, text: mergePart(start.text, part.text, our.text) }];
   });
   const present = new Map(parts.map((part) => [part.origin, part]));
 
@@ -234,7 +227,7 @@ function mergeParts(
     const part = our.origin < 0 ? undefined : present.get(our.origin);
     if (part && ours.unmoved.has(our.origin)) {
       if (isAnchor(our)) anchor = part;
-    } else if (part || our.origin < 0 || outlasting.has(our)) {
+    } else if (part || outlasts(our, base)) {
       moved.add(our.origin);
       follow(followers, anchor, { ...(part ?? our), after: our.after });
     }
@@ -268,9 +261,9 @@ function mergeClauses(base: string, earlier: string, later: string): string {
     return mergePhrases(base, earlier, later);
   }
   const clauses = mergeParts(start, theirs, ours, mergePhrases);
-  const comma = clauses.find(({ end }) => COMMA.test(end))?.end ?? "，";
+  const comma = clauses.find(({ gap }) => COMMA.test(gap))?.gap ?? "，";
   const merged = clauses
-    .map(({ text, end }, i) => text + (i < clauses.length - 1 ? end || comma : end))
+    .map(({ text, gap }, i) => text + (i < clauses.length - 1 ? gap || comma : gap))
     .join("");
   const endsOpen = COMMA.test(earlier) || COMMA.test(later);
   return endsOpen ? merged : merged.replace(COMMA, "");
@@ -297,17 +290,16 @@ export function mergeTexts(base: string, earlier: string, later: string): string
   if (isRebroken(base, earlier) || isRebroken(base, later)) {
     return mergePhrases(base, earlier, later);
   }
-  const [start, theirs, ours] = versions.map((text) =>
-    linesOf(text).map((line) => ({ text: line, end: "" })),
-  );
-  return mergeParts(start ?? [], theirs ?? [], ours ?? [], mergeClauses)
-    .map(({ text }) => text)
-    .join("\n");
+  const [start = [], theirs = [], ours = []] = versions.map(spacedLinesOf);
+  const lines = mergeParts(start, theirs, ours, mergeClauses);
+  // A line that was the first has no gap of its own.
+  const usual = lines.find(({ gap }) => gap)?.gap ?? "\n";
+  return lines.map(({ text, gap }, i) => (i > 0 ? gap || usual : "") + text).join("");
 }
 
 const partsOf = (text: string) =>
   linesOf(text)
-    .flatMap((line) => (line ? clausesOf(line).map(({ text, end }) => text + end) : line))
+    .flatMap((line) => (line ? clausesOf(line).map(({ text, gap }) => text + gap) : line))
     .sort();
 
 /**

@@ -6,19 +6,30 @@ const MAX_COMPARISONS = 10_000;
 
 export const linesOf = (text: string): string[] => (text ? text.split("\n") : []);
 
-/** A clause without the mark that ends it, and that mark with the space behind it. */
-export interface Clause {
+/** A clause with the mark and the space that end it, or a line with the line ends in front of it. */
+export interface Piece {
   text: string;
-  end: string;
+  gap: string;
+}
+
+/** The lines that hold anything. Blank ones belong to the gaps. */
+export function spacedLinesOf(text: string): Piece[] {
+  const lines: Piece[] = [];
+  let gap = "";
+  for (const line of linesOf(text)) {
+    if (line.trim()) lines.push({ text: line, gap });
+    gap = line.trim() ? "\n" : `${gap}${line}\n`;
+  }
+  return lines;
 }
 
 /** A comma inside a number ends nothing, and a closing quote belongs to what it closes. */
 const CLAUSE = /((?:[^，。！？；、,;]|,(?=\d))*)((?:[，。！？；、;”’」』）]|,(?!\d))*\s*)/g;
 
-export const clausesOf = (text: string): Clause[] =>
+export const clausesOf = (text: string): Piece[] =>
   [...text.matchAll(CLAUSE)]
-    .map(([, words = "", end = ""]) => ({ text: words, end }))
-    .filter(({ text, end }) => text || end);
+    .map(([, words = "", gap = ""]) => ({ text: words, gap }))
+    .filter(({ text, gap }) => text || gap);
 
 /** A list item without its indentation, number and tick. */
 const itemOf = (line: string) =>
