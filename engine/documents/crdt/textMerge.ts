@@ -194,6 +194,20 @@ function follow(followers: Followers, anchor: Part | undefined, part: Part) {
   if (!followers.get(anchor)?.push(part)) followers.set(anchor, [part]);
 }
 
+/** Puts what we added or moved among what they added in the same places. */
+function placeAmong(theirs: Followers, ours: Followers): Followers {
+  const placed: Followers = new Map();
+  for (const [anchor, parts] of ours) {
+    const there = theirs.get(anchor) ?? [];
+    let inFront = beginsSection(parts[0]) && !beginsSection(there[0]) ? there.length : 0;
+    for (const part of withoutRepeated(parts, there)) {
+      while ((there[inFront]?.after ?? part.after) < part.after) inFront++;
+      follow(placed, there[inFront - 1] ?? anchor, part);
+    }
+  }
+  return placed;
+}
+
 function mergeParts(
   base: readonly Piece[],
   earlier: readonly Piece[],
@@ -233,15 +247,7 @@ function mergeParts(
     }
   }
 
-  const placed: Followers = new Map();
-  for (const [anchor, behind] of followers) {
-    const there = added.get(anchor) ?? [];
-    let inFront = beginsSection(behind[0]) && !beginsSection(there[0]) ? there.length : 0;
-    for (const part of withoutRepeated(behind, there)) {
-      while ((there[inFront]?.after ?? part.after) < part.after) inFront++;
-      follow(placed, there[inFront - 1] ?? anchor, part);
-    }
-  }
+  const placed = placeAmong(added, followers);
   return [undefined, ...parts].flatMap((part) => [
     ...(part && (part.origin < 0 || !moved.has(part.origin)) ? [part] : []),
     ...(placed.get(part) ?? []),
@@ -272,7 +278,8 @@ function mergeClauses(base: string, earlier: string, later: string): string {
 /** Whether the same words only stand in other lines, as when one was split or two were joined. */
 function isRebroken(base: string, version: string): boolean {
   const wordsIn = (text: string) => text.replace(/[\s\p{P}]/gu, "");
-  return linesOf(base).length !== linesOf(version).length && wordsIn(base) === wordsIn(version);
+  const countIn = (text: string) => spacedLinesOf(text).length;
+  return countIn(base) !== countIn(version) && wordsIn(base) === wordsIn(version);
 }
 
 /**
@@ -293,7 +300,7 @@ export function mergeTexts(base: string, earlier: string, later: string): string
   const [start = [], theirs = [], ours = []] = versions.map(spacedLinesOf);
   const lines = mergeParts(start, theirs, ours, mergeClauses);
   // A line that was the first has no gap of its own.
-  const usual = lines.find(({ gap }) => gap)?.gap ?? "\n";
+  const usual = [...lines, ...ours, ...theirs].find(({ gap }) => gap)?.gap ?? "\n";
   return lines.map(({ text, gap }, i) => (i > 0 ? gap || usual : "") + text).join("");
 }
 
