@@ -23,8 +23,9 @@ export function spacedLinesOf(text: string): Piece[] {
   return lines;
 }
 
-/** A comma inside a number ends nothing, and a closing quote belongs to what it closes. */
-const CLAUSE = /((?:[^，。！？；、,;]|,(?=\d))*)((?:[，。！？；、;”’」』）]|,(?!\d))*\s*)/g;
+/** A comma or a full stop inside a value ends nothing, and a closing quote belongs to what it closes. */
+const CLAUSE =
+  /((?:[^，。！？；、,;.!?]|,(?=\d)|[.!?](?!\s|$))*)((?:[，。！？；、;”’」』）]|,(?!\d)|[.!?](?=\s|$))*\s*)/g;
 
 export const clausesOf = (text: string): Piece[] =>
   [...text.matchAll(CLAUSE)]
