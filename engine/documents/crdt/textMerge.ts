@@ -2,6 +2,7 @@
 import { sameValue } from "./fields";
 import { diffTexts, diffWords, type Splice } from "./textDiff";
 import {
+  blockStarts,
   clausesOf,
   isListItem,
   linesOf,
@@ -169,8 +170,22 @@ function versionOf(base: readonly Piece[], version: readonly Piece[]) {
   };
 }
 
-/** What one has reworded outlasts its deletion by the other. */
-const outlasts = ({ text, origin }: Part, base: readonly Piece[]) => text !== base[origin]?.text;
+/**
+ * What one has reworded outlasts its deletion by the other. Of a deleted code block or table, the
+ * rest stays with it.
+ */
+function outlasting(
+  base: readonly Piece[],
+  { parts }: ReturnType<typeof versionOf>,
+  other: ReturnType<typeof versionOf>,
+): Set<Part> {
+  const starts = blockStarts(base.map(({ text }) => text));
+  const startOf = ({ origin }: Part) => starts[origin] ?? -1;
+  const deleted = parts.filter(({ origin }) => origin >= 0 && !other.byOrigin.has(origin));
+  const reworded = new Set(deleted.filter(({ text, origin }) => text !== base[origin]?.text));
+  const blocks = new Set([...reworded].map(startOf).filter((start) => !other.byOrigin.has(start)));
+  return new Set(deleted.filter((part) => reworded.has(part) || blocks.has(startOf(part))));
+}
 
 /** What else was added in the place of a new paragraph or heading belongs in front of it. */
 const beginsSection = (part?: Part) =>
@@ -215,12 +230,13 @@ function mergeParts(
   mergePart: typeof mergeTexts,
 ): Part[] {
   const [theirs, ours] = [versionOf(base, earlier), versionOf(base, later)];
+  const kept = new Set([...outlasting(base, theirs, ours), ...outlasting(base, ours, theirs)]);
   const isAnchor = ({ origin }: Part) => theirs.unmoved.has(origin) && ours.unmoved.has(origin);
 
   const parts = theirs.parts.flatMap((part): Part[] => {
     const [start, our] = [base[part.origin], ours.byOrigin.get(part.origin)];
     if (!start) return [part];
-    if (!our) return outlasts(part, base) ? [part] : [];
+    if (!our) return kept.has(part) ? [part] : [];
     const gap = our.gap === start.gap ? part.gap : our.gap;
     return [{ ...part, gap, text: mergePart(start.text, part.text, our.text) }];
   });
@@ -241,7 +257,7 @@ function mergeParts(
     const part = our.origin < 0 ? undefined : present.get(our.origin);
     if (part && ours.unmoved.has(our.origin)) {
       if (isAnchor(our)) anchor = part;
-    } else if (part || outlasts(our, base)) {
+    } else if (part || our.origin < 0 || kept.has(our)) {
       moved.add(our.origin);
       follow(followers, anchor, { ...(part ?? our), after: our.after });
     }
@@ -268,8 +284,11 @@ function mergeClauses(base: string, earlier: string, later: string): string {
   }
   const clauses = mergeParts(start, theirs, ours, mergePhrases);
   const comma = clauses.find(({ gap }) => COMMA.test(gap))?.gap ?? "，";
+  // What was the last sentence has no space behind it.
   const merged = clauses
-    .map(({ text, gap }, i) => text + (i < clauses.length - 1 ? gap || comma : gap))
+    .map(({ text, gap }, i) =>
+      i < clauses.length - 1 ? text + (gap || comma).replace(/[,.;!?]$/, "$& ") : text + gap,
+    )
     .join("");
   const endsOpen = COMMA.test(earlier) || COMMA.test(later);
   return endsOpen ? merged : merged.replace(COMMA, "");

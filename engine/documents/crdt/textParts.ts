@@ -36,6 +36,18 @@ export const clausesOf = (text: string): Piece[] =>
 const itemOf = (line: string) =>
   line.replace(/^\s*(?:(?:[-*+•]|\d+[.)、])\s*)?(?:\[[ xX]\]\s*)?/, "");
 
+/** For each line, the one that begins its code block, formula or table. Others stand for themselves. */
+export function blockStarts(lines: readonly string[]): number[] {
+  let [start, mark] = [0, ""];
+  return lines.map((line, i) => {
+    const found = /^\s*(```|~~~|\$\$|\|)/.exec(line)?.[1] ?? "";
+    const isOpen = mark === "|" ? found === "|" : mark !== "";
+    if (!isOpen) [start, mark] = [i, found];
+    else if (found === mark && mark !== "|") mark = "";
+    return start;
+  });
+}
+
 export const isListItem = (line: string) => /^\s*(?:[-*+•]|\d+[.)、])\s/.test(line);
 
 /** What one knows a line by. Its amounts are what gets corrected. */
