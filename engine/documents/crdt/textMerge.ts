@@ -194,14 +194,6 @@ const beginsSection = (part?: Part) =>
 /** Such as the end of a code block, or the line below the head of a table. */
 const MARKS_ALONE = /^\s*[\p{P}\p{S}][\s\p{P}\p{S}]*$/u;
 
-/** What we added in one place, without what they added there as well. A block stays whole. */
-function withoutRepeated(ours: Part[], theirs: readonly Part[]): Part[] {
-  if (ours.every(({ text, origin }, i) => origin < 0 && text === theirs[i]?.text)) return [];
-  if ([...ours, ...theirs].some(({ text }) => MARKS_ALONE.test(text))) return ours;
-  const there = new Set(theirs.map(({ text }) => text));
-  return ours.filter(({ text, origin }) => origin >= 0 || !there.delete(text));
-}
-
 /** Parts by the one that they stand behind. Undefined stands for the beginning. */
 type Followers = Map<Part | undefined, Part[]>;
 
@@ -209,13 +201,25 @@ function follow(followers: Followers, anchor: Part | undefined, part: Part) {
   if (!followers.get(anchor)?.push(part)) followers.set(anchor, [part]);
 }
 
-/** Puts what we added or moved among what they added in the same places. */
+/**
+ * Puts what we added or moved among what they added in the same places. What both added there
+ * stands once, but a block stays whole.
+ */
 function placeAmong(theirs: Followers, ours: Followers): Followers {
   const placed: Followers = new Map();
   for (const [anchor, parts] of ours) {
     const there = theirs.get(anchor) ?? [];
+    if (parts.every(({ text, origin }, i) => origin < 0 && text === there[i]?.text)) continue;
+    const hasBlock = [...parts, ...there].some(({ text }) => MARKS_ALONE.test(text));
+    const twins = new Map(hasBlock ? [] : there.map(({ text }, i) => [text, i]));
     let inFront = beginsSection(parts[0]) && !beginsSection(there[0]) ? there.length : 0;
-    for (const part of withoutRepeated(parts, there)) {
+    for (const part of parts) {
+      const twin = part.origin < 0 ? twins.get(part.text) : undefined;
+      if (twin !== undefined) {
+        twins.delete(part.text);
+        inFront = Math.max(inFront, twin + 1);
+        continue;
+      }
       while ((there[inFront]?.after ?? part.after) < part.after) inFront++;
       follow(placed, there[inFront - 1] ?? anchor, part);
     }

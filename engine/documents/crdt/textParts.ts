@@ -32,9 +32,11 @@ export const clausesOf = (text: string): Piece[] =>
     .map(([, words = "", gap = ""]) => ({ text: words, gap }))
     .filter(({ text, gap }) => text || gap);
 
-/** A list item without its indentation, number and tick. */
+/** A list item without its indentation, number and tick, or a code fence without the language. */
 const itemOf = (line: string) =>
-  line.replace(/^\s*(?:(?:[-*+•]|\d+[.)、])\s*)?(?:\[[ xX]\]\s*)?/, "");
+  line
+    .replace(/^\s*(?:(?:[-*+•]|\d+[.)、])\s*)?(?:\[[ xX]\]\s*)?/, "")
+    .replace(/^(```|~~~)\w+$/, "$1");
 
 /** For each line, the one that begins its code block, formula or table. Others stand for themselves. */
 export function blockStarts(lines: readonly string[]): number[] {
