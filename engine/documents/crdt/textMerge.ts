@@ -105,12 +105,15 @@ const isAscii = (text: string) => /^[ -~]*$/.test(text);
 const COLON = /^\s*[:：]\s*/;
 
 /** What both filled in behind one colon is listed: 负责人：小王、小李. */
-function secondEntry(merged: string, first: string, second: string): string {
-  const front = merged.slice(0, merged.length - first.length);
-  const entry = COLON.test(first) ? second.replace(COLON, "") : second;
-  if (entry === second && !/[:：]\s*$/.test(front)) return second;
-  if (/\p{P}\s*$/u.test(first)) return entry;
-  return (isAscii(first + second) ? ", " : "、") + entry;
+function entryBehind(merged: string, first: Splice, { end, text }: Splice): string {
+  // The first one may be gone again.
+  if (/[:：]\s*$/.test(merged)) return text.replace(/^[、,]\s*/, "");
+  if (first.start < end) return text;
+  const front = merged.slice(0, merged.length - first.text.length);
+  const entry = COLON.test(first.text) ? text.replace(COLON, "") : text;
+  if (entry === text && !/[:：]\s*$/.test(front)) return text;
+  if (/\p{P}\s*$/u.test(first.text)) return entry;
+  return (isAscii(first.text + text) ? ", " : "、") + entry;
 }
 
 /** Merges two wordings. Where both wrote in one place, one of them stands there whole. */
@@ -135,11 +138,11 @@ function mergePhrases(base: string, earlier: string, later: string): string {
     (a, b) => a.start - b.start || a.end - b.end || marksFirst(a, b, base),
   );
   let [merged, at] = ["", 0];
-  inOrder.forEach(({ start, end, text }, i) => {
-    const [kept, first] = [base.slice(at, start), inOrder[i - 1]];
-    const entry = first?.start === end ? secondEntry(merged, first.text, text) : text;
-    merged += kept + (!kept && wouldFuse(merged, entry) ? ` ${entry}` : entry);
-    at = Math.max(at, end);
+  inOrder.forEach((splice, i) => {
+    const [kept, first] = [base.slice(at, splice.start), inOrder[i - 1]];
+    const text = first && !kept ? entryBehind(merged, first, splice) : splice.text;
+    merged += kept + (!kept && wouldFuse(merged, text) ? ` ${text}` : text);
+    at = Math.max(at, splice.end);
   });
   return merged + base.slice(at);
 }
@@ -276,6 +279,14 @@ function mergeParts(
 
 const COMMA = /[，、,]\s*$/;
 
+function joinClauses(clauses: readonly Piece[]): string {
+  const comma = clauses.find(({ gap }) => COMMA.test(gap))?.gap ?? "，";
+  // What was the last sentence has no space behind it.
+  const gaps = clauses.map(({ gap }) => (gap || comma).replace(/[,.;!?]$/, "$& "));
+  const last = clauses.length - 1;
+  return clauses.map(({ text, gap }, i) => text + (i < last ? gaps[i] : gap)).join("");
+}
+
 /** Merges two versions of a line, clause by clause. */
 function mergeClauses(base: string, earlier: string, later: string): string {
   if (earlier === base || earlier === later) return later;
@@ -283,17 +294,10 @@ function mergeClauses(base: string, earlier: string, later: string): string {
   // What one has reworded outlasts its deletion by the other.
   if (!earlier || !later) return earlier || later;
   const [start, theirs, ours] = [clausesOf(base), clausesOf(earlier), clausesOf(later)];
-  if (start.length === 1 || Math.max(theirs.length, ours.length) < 2) {
-    return mergePhrases(base, earlier, later);
-  }
-  const clauses = mergeParts(start, theirs, ours, mergePhrases);
-  const comma = clauses.find(({ gap }) => COMMA.test(gap))?.gap ?? "，";
-  // What was the last sentence has no space behind it.
-  const merged = clauses
-    .map(({ text, gap }, i) =>
-      i < clauses.length - 1 ? text + (gap || comma).replace(/[,.;!?]$/, "$& ") : text + gap,
-    )
-    .join("");
+  const merged =
+    start.length === 1 || Math.max(theirs.length, ours.length) < 2
+      ? mergePhrases(base, earlier, later)
+      : joinClauses(mergeParts(start, theirs, ours, mergePhrases));
   const endsOpen = COMMA.test(earlier) || COMMA.test(later);
   return endsOpen ? merged : merged.replace(COMMA, "");
 }
@@ -332,13 +336,18 @@ const partsOf = (text: string) =>
     .flatMap((line) => (line ? clausesOf(line).map(({ text, gap }) => text + gap) : line))
     .sort();
 
+/** A section begins with a blank line or a heading. */
+const sectionsOf = (text: string) => text.split(/\n(?=[^\S\n]*\n|#+\s)/);
+
 /**
- * Whether Loro's merge of the characters reads as well as ours. It may have lines in another order,
- * and in a paragraph any whole clauses of the versions.
+ * Whether Loro's merge of the characters reads as well as ours. It may have the lines of a section
+ * in another order, and in a paragraph any whole clauses of the versions.
  */
 export function isSoundMerge(characters: string, merged: string, versions: readonly string[]) {
+  if (`${characters}${merged}`.includes("\n")) {
+    return sameValue(sectionsOf(characters).map(partsOf), sectionsOf(merged).map(partsOf));
+  }
   const parts = partsOf(characters);
-  if (`${characters}${merged}`.includes("\n")) return sameValue(parts, partsOf(merged));
   const countIn = (all: readonly string[], part: string) =>
     all.filter((one) => one === part).length;
   const known = [merged, ...versions].map(partsOf);

@@ -131,6 +131,11 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
     }
   }
 
+  // Of two blocks that begin alike, the one in front may be the new one.
+  const longer = after.length > before.length ? after : before;
+  const head = before.findIndex((line, i) => line !== after[i]);
+  const isInBlock = head > 0 && (blockStarts(longer)[head] ?? head) < head;
+  if (isInBlock) spread(before.length, after.length, -1);
   spread(-1, -1, 1);
   spread(before.length, after.length, -1);
   pairBy((line) => line.trim() && line);
