@@ -173,21 +173,24 @@ function versionOf(base: readonly Piece[], version: readonly Piece[]) {
   };
 }
 
+type Version = ReturnType<typeof versionOf>;
+
 /**
- * What one has reworded outlasts its deletion by the other. Of a deleted code block or table, the
- * rest stays with it.
+ * What one has reworded outlasts its deletion by the other. A code block or table that one deleted
+ * whole stays whole if the other wrote in it.
  */
-function outlasting(
-  base: readonly Piece[],
-  { parts }: ReturnType<typeof versionOf>,
-  other: ReturnType<typeof versionOf>,
-): Set<Part> {
-  const starts = blockStarts(base.map(({ text }) => text));
-  const startOf = ({ origin }: Part) => starts[origin] ?? -1;
-  const deleted = parts.filter(({ origin }) => origin >= 0 && !other.byOrigin.has(origin));
-  const reworded = new Set(deleted.filter(({ text, origin }) => text !== base[origin]?.text));
-  const blocks = new Set([...reworded].map(startOf).filter((start) => !other.byOrigin.has(start)));
-  return new Set(deleted.filter((part) => reworded.has(part) || blocks.has(startOf(part))));
+function outlasting(base: readonly Piece[], { parts }: Version, other: Version): Set<Part> {
+  const isDeleted = ({ origin }: Part) => origin >= 0 && !other.byOrigin.has(origin);
+  const isWritten = ({ text, origin }: Part) => text !== base[origin]?.text;
+  const starts = blockStarts(parts.map(({ text }) => text));
+  const blocksWith = (isMeant: (part: Part) => boolean) =>
+    new Set(parts.flatMap((part, i) => (isMeant(part) ? (starts[i] ?? []) : [])));
+  const written = blocksWith(isWritten);
+  const standing = blocksWith((part) => part.origin >= 0 && !isDeleted(part));
+  const isKept = (start = -1) => written.has(start) && !standing.has(start);
+  return new Set(
+    parts.filter((part, i) => isDeleted(part) && (isWritten(part) || isKept(starts[i]))),
+  );
 }
 
 /** What else was added in the place of a new paragraph or heading belongs in front of it. */
