@@ -42,6 +42,7 @@ test.each([
   // What both add in one place stands side by side, and each thing stays with what it belongs to.
   ["负责人：", "负责人：小王", "负责人：小李", "负责人：小王、小李"],
   ["买菜", "急：买菜", "- [ ] 买菜", "- [ ] 急：买菜"],
+  ["Buy milk", "Buy milk!", "Buy milk and eggs", "Buy milk and eggs!"],
   ["复习", "**复习**", "复习语文", "**复习语文**"],
   [
     "We go in May.",
@@ -84,6 +85,7 @@ test.each([
     "| 名 | 价 |\n| - | - |\n| 梨 | 8 |\n| 桃 | 7 |\n完",
     "| 名 | 价 |\n| - | - |\n| 梨 | 8 |\n| 桃 | 7 |\n完",
   ],
+  ["| 梨 | 6 |\n| 桃 | 7 |", "| 桃 | 7 |", "| 梨 | 6 |\n| 桃 | 8 |", "| 桃 | 8 |"],
   // Lines that were only broken anew are no new text.
   [
     "甲讲了开始。乙讲了改变。丙讲了结束。",

@@ -94,10 +94,11 @@ function isRewritten(base: string, version: string): boolean {
  * Of two additions in one place, words stay beside the words that are there: a tick or a bracket
  * comes in front of them at the beginning of a line, and behind them elsewhere.
  */
-function marksFirst(one: Splice, other: Splice, base: string): number {
-  const isMark = ({ text }: Splice) => (/^[\s\p{P}\p{S}]/u.test(text) ? 1 : 0);
-  const order = isMark(other) - isMark(one);
-  return /(^|\n)$/.test(base.slice(0, one.start)) ? order : -order;
+function byMarks(one: Splice, other: Splice, base: string): number {
+  const distanceOf = ({ text }: Splice) =>
+    /^\s*[\p{P}\p{S}]/u.test(text) ? 2 : Number(/^\s/.test(text));
+  const order = distanceOf(one) - distanceOf(other);
+  return /(^|\n)$/.test(base.slice(0, one.start)) ? -order : order;
 }
 
 const isAscii = (text: string) => /^[ -~]*$/.test(text);
@@ -134,9 +135,7 @@ function mergePhrases(base: string, earlier: string, later: string): string {
     return [earlier, later].join(both.includes("\n") ? "\n" : isAscii(both) ? ", " : "，");
   }
 
-  const inOrder = splices.sort(
-    (a, b) => a.start - b.start || a.end - b.end || marksFirst(a, b, base),
-  );
+  const inOrder = splices.sort((a, b) => a.start - b.start || a.end - b.end || byMarks(a, b, base));
   let [merged, at] = ["", 0];
   inOrder.forEach((splice, i) => {
     const [kept, first] = [base.slice(at, splice.start), inOrder[i - 1]];
