@@ -41,6 +41,12 @@ test.each([
   ["甲。\n\n乙。\n\n丙。", "甲。\n\n丙。", "甲。\n\n乙改。\n\n丙。", "甲。\n\n乙改。\n\n丙。"],
   // What both add in one place stands side by side, and each thing stays with what it belongs to.
   ["负责人：", "负责人：小王", "负责人：小李", "负责人：小王、小李"],
+  [
+    "周一：\n周二：",
+    "周一：写稿\n周二：开会",
+    "周一：复盘\n周二：",
+    "周一：写稿、复盘\n周二：开会",
+  ],
   ["买菜", "急：买菜", "- [ ] 买菜", "- [ ] 急：买菜"],
   ["Buy milk", "Buy milk!", "Buy milk and eggs", "Buy milk and eggs!"],
   ["复习", "**复习**", "复习语文", "**复习语文**"],

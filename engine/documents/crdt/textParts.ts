@@ -4,6 +4,9 @@ import { valuesIn, withoutValues } from "./values";
 /** Between more lines than this, reworded ones are not looked for. */
 const MAX_COMPARISONS = 10_000;
 
+/** Less than one character more or less makes. */
+const TIE_BREAK = 1e-6;
+
 export const linesOf = (text: string): string[] => (text ? text.split("\n") : []);
 
 /** A clause with the mark and the space that end it, or a line with the line ends in front of it. */
@@ -146,8 +149,13 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
   if (lost.length === 0 || fresh.length * before.length > MAX_COMPARISONS) return origins;
   const words = before.map(wordsOf);
   const likest = fresh.map((to) => {
-    const wording = wordsOf(after[to] ?? "");
-    const scores = words.map((word) => likeness(word, wording));
+    const line = after[to] ?? "";
+    const wording = wordsOf(line);
+    // 周一： and 周二： differ only in their values, so a line that was filled in goes by its beginning.
+    const scores = words.map((word, from) => {
+      const isFilledIn = word && line.startsWith(before[from] ?? "");
+      return likeness(word, wording) + (isFilledIn ? TIE_BREAK : 0);
+    });
     const score = Math.max(...scores);
     const from = scores.indexOf(score);
     // What is as much like another line of the list does not tell which one it was.
