@@ -336,6 +336,22 @@ test.each([
     merged: "| 项 | 元 |\n| 1 | 5 |\n| 6 | 4 |\n| 7 | 8 |",
     undone: "| 项 | 元 |\n| 1 | 2 |\n| 6 | 4 |\n| 7 | 8 |",
   },
+  {
+    what: "a list and the section behind it",
+    start: "- 小王：设计",
+    ours: "- 小王：设计\n- 小张：测试",
+    theirs: "- 小王：设计\n\n风险：人手不足",
+    merged: "- 小王：设计\n- 小张：测试\n\n风险：人手不足",
+    undone: "- 小王：设计\n\n风险：人手不足",
+  },
+  {
+    what: "fields that both filled in",
+    start: "负责人：\n截止：周五",
+    ours: "负责人：小王\n截止：周五",
+    theirs: "负责人：小李\n截止：周六",
+    merged: expect.stringMatching(/^负责人：(小王、小李|小李、小王)\n截止：周六$/),
+    undone: "负责人：小李\n截止：周六",
+  },
 ])("both changes of $what stay, and one is undone alone", async (row) => {
   const [phone, tablet] = await devices();
   const write = (device: EngineClient, note: string) =>
@@ -345,7 +361,7 @@ test.each([
   await write(phone, row.ours);
   await write(tablet, row.theirs);
   await settle(phone, tablet);
-  expect(phone.topic("a").note).toBe(row.merged);
+  expect(phone.topic("a").note).toEqual(row.merged);
   await phone.run("undo", {});
   expect(phone.topic("a").note).toBe(row.undone);
 });

@@ -11,7 +11,7 @@ function marked(before: string, after: string): string {
   );
 }
 
-const side = (edit: string, which: "$1" | "$2") => edit.replace(/\[(.*?)\|(.*?)\]/g, which);
+const side = (edit: string, which: "$1" | "$2") => edit.replace(/\[(.*?)\|(.*?)\]/gs, which);
 
 test.each([
   "周[五|一]发布",
@@ -21,6 +21,7 @@ test.each([
   "先评审。[周五发布。|]周五复盘。",
   "周五发布。[|我们周五发布。]再评审。",
   "[🌊|🌋]海边",
+  "例\n[|```js\nb\n```\n]```js\na\n```",
 ])("finds the edit that a person made: %s", (edit) => {
   expect(marked(side(edit, "$1"), side(edit, "$2"))).toBe(edit);
 });

@@ -265,8 +265,16 @@ export function diffTexts(before: string, after: string, isSeam: SeamTest): Spli
 export function diffWords(before: string, after: string): Splice[] {
   const { head, tail, shorter } = commonEnds(before, after);
   const isOneStretch = head + tail >= shorter;
-  const start = isOneStretch ? 0 : head - (splitsPair(before, head) ? 1 : 0);
-  const rest = isOneStretch ? 0 : tail - (splitsPair(before, before.length - tail) ? 1 : 0);
+  // The y of May is no part of July.
+  const [wordStart, wordEnd] = [before, after].reduce(
+    ([start, end], text) => [
+      Math.min(start, wordAround(text, head)[0]),
+      Math.min(end, text.length - wordAround(text, text.length - tail)[1]),
+    ],
+    [head, tail],
+  );
+  const start = isOneStretch ? 0 : wordStart - (splitsPair(before, wordStart) ? 1 : 0);
+  const rest = isOneStretch ? 0 : wordEnd - (splitsPair(before, before.length - wordEnd) ? 1 : 0);
   const middle = (text: string) => text.slice(start, text.length - rest);
   const splices = diffPhrases(middle(before), middle(after), () => false).map((splice) => ({
     ...splice,

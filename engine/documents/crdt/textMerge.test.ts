@@ -38,6 +38,67 @@ test.each([
     "四点在西门集合。\n\n小王做晚饭。\n\n五点前回家。\n\n带垃圾袋。",
     "三点在西门集合。\n\n小李做晚饭。\n\n六点前回家。\n\n带垃圾袋。",
   ],
+  ["甲。\n\n乙。\n\n丙。", "甲。\n\n丙。", "甲。\n\n乙改。\n\n丙。", "甲。\n\n乙改。\n\n丙。"],
+  // What both add in one place stands side by side, and each thing stays with what it belongs to.
+  ["负责人：", "负责人：小王", "负责人：小李", "负责人：小王、小李"],
+  [
+    "周一：\n周二：",
+    "周一：写稿\n周二：开会",
+    "周一：复盘\n周二：",
+    "周一：写稿、复盘\n周二：开会",
+  ],
+  ["买菜", "急：买菜", "- [ ] 买菜", "- [ ] 急：买菜"],
+  ["Buy milk", "Buy milk!", "Buy milk and eggs", "Buy milk and eggs!"],
+  ["复习", "**复习**", "复习语文", "**复习语文**"],
+  [
+    "We go in May.",
+    "We go in June.",
+    "So we go in May. Bob stays.",
+    "So we go in June. Bob stays.",
+  ],
+  ["It rains.", "It rains. I stay.", "It rains. You go.", "It rains. I stay. You go."],
+  ["他说：“好。”她走了。", "他说：“好。”", "他说：“好。”她慢慢走了。", "他说：“好。”她慢慢走了。"],
+  [
+    "# 周一\n- 开会",
+    "# 周一\n- 开会\n- 复盘",
+    "# 周一\n- 开会\n# 周二\n- 休息\n- 复盘",
+    "# 周一\n- 开会\n- 复盘\n# 周二\n- 休息",
+  ],
+  [
+    "# 一\n甲\n# 二\n乙",
+    "# 一\n甲\n丙\n# 二\n乙",
+    "# 一\n甲\n# 二\n乙\n丙",
+    "# 一\n甲\n丙\n# 二\n乙\n丙",
+  ],
+  ["纪要", "纪要\n周五\n上线", "纪要\n周五\n推迟", "纪要\n周五\n推迟\n上线"],
+  [
+    "早：粥\n午：面\n晚：饭",
+    "早：面\n午：面\n晚：饭",
+    "早：粥\n午：饭\n晚：饭",
+    "早：面\n午：饭\n晚：饭",
+  ],
+  // A code block or a table stays whole.
+  [
+    "例\n完",
+    "例\n```js\na\n```\n完",
+    "例\n```js\nb\n```\n完",
+    "例\n```js\nb\n```\n```js\na\n```\n完",
+  ],
+  ["例\n```\na\n```\n完", "例\n完", "例\n```js\na\n```\n完", "例\n```js\na\n```\n完"],
+  [
+    "| 名 | 价 |\n| - | - |\n| 梨 | 6 |\n| 桃 | 7 |\n完",
+    "完",
+    "| 名 | 价 |\n| - | - |\n| 梨 | 8 |\n| 桃 | 7 |\n完",
+    "| 名 | 价 |\n| - | - |\n| 梨 | 8 |\n| 桃 | 7 |\n完",
+  ],
+  ["| 梨 | 6 |\n| 桃 | 7 |", "| 桃 | 7 |", "| 梨 | 6 |\n| 桃 | 8 |", "| 桃 | 8 |"],
+  // Lines that were only broken anew are no new text.
+  [
+    "甲讲了开始。乙讲了改变。丙讲了结束。",
+    "甲讲了开始。\n乙讲了改变。\n丙讲了结束。",
+    "甲讲了开端。乙讲了改变。丙讲了结尾。",
+    "甲讲了开端。\n乙讲了改变。\n丙讲了结尾。",
+  ],
   // A new line is not taken for the one that it looks like.
   [
     "- [ ] 饼干，要好的 40\n- [ ] 护照",

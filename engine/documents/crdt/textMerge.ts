@@ -1,7 +1,16 @@
 // Two texts that were made of one, put together.
 import { sameValue } from "./fields";
 import { diffTexts, diffWords, type Splice } from "./textDiff";
-import { type Clause, clausesOf, isListItem, linesOf, pairParts, unmovedParts } from "./textParts";
+import {
+  blockStarts,
+  clausesOf,
+  isListItem,
+  linesOf,
+  type Piece,
+  pairParts,
+  spacedLinesOf,
+  unmovedParts,
+} from "./textParts";
 import { isValue, valuesIn, wouldFuse } from "./values";
 
 /** Such as 晓 for 小 in 王小明, or 不 in front of 重要. */
@@ -74,10 +83,38 @@ function isOurs({ theirs, ours }: Place): boolean {
   return sizeOf(ours) >= sizeOf(theirs);
 }
 
-/** Whether most of the text is its writer's own. */
+/** Whether most of the text is its writer's own, wherever its lines end. */
 function isRewritten(base: string, version: string): boolean {
-  const typed = typedIn(diffTexts(base, version, () => false)).length;
+  const flat = (text: string) => text.replaceAll("\n", " ");
+  const typed = typedIn(diffTexts(flat(base), flat(version), () => false)).length;
   return typed > version.length / 2;
+}
+
+/**
+ * Of two additions in one place, words stay beside the words that are there: a tick or a bracket
+ * comes in front of them at the beginning of a line, and behind them elsewhere.
+ */
+function byMarks(one: Splice, other: Splice, base: string): number {
+  const distanceOf = ({ text }: Splice) =>
+    /^\s*[\p{P}\p{S}]/u.test(text) ? 2 : Number(/^\s/.test(text));
+  const order = distanceOf(one) - distanceOf(other);
+  return /(^|\n)$/.test(base.slice(0, one.start)) ? -order : order;
+}
+
+const isAscii = (text: string) => /^[ -~]*$/.test(text);
+
+const COLON = /^\s*[:：]\s*/;
+
+/** What both filled in behind one colon is listed: 负责人：小王、小李. */
+function entryBehind(merged: string, first: Splice, { end, text }: Splice): string {
+  // The first one may be gone again.
+  if (/[:：]\s*$/.test(merged)) return text.replace(/^[、,]\s*/, "");
+  if (first.start < end) return text;
+  const front = merged.slice(0, merged.length - first.text.length);
+  const entry = COLON.test(first.text) ? text.replace(COLON, "") : text;
+  if (entry === text && !/[:：]\s*$/.test(front)) return text;
+  if (/\p{P}\s*$/u.test(first.text)) return entry;
+  return (isAscii(first.text + text) ? ", " : "、") + entry;
 }
 
 /** Merges two wordings. Where both wrote in one place, one of them stands there whole. */
@@ -88,88 +125,169 @@ function mergePhrases(base: string, earlier: string, later: string): string {
     const { theirs, ours } = place;
     const [kept, lost, loser] = isOurs(place) ? [ours, theirs, earlier] : [theirs, ours, later];
     splices.push(...kept);
-    const isValueChange = isValue(base.slice(lost[0]?.start, lost.at(-1)?.end));
-    if (!isValueChange && !typedIn(kept).includes(typedIn(lost))) losers.add(loser);
+    const isValueChange = () => isValue(base.slice(lost[0]?.start, lost.at(-1)?.end));
+    if (lost.length > 0 && !isValueChange() && !typedIn(kept).includes(typedIn(lost)))
+      losers.add(loser);
   }
   // Who wrote it anew must find it again, so both stay.
   if ([...losers].some((loser) => isRewritten(base, loser))) {
     const both = earlier + later;
-    return [earlier, later].join(both.includes("\n") ? "\n" : /^[ -~]*$/.test(both) ? ", " : "，");
+    return [earlier, later].join(both.includes("\n") ? "\n" : isAscii(both) ? ", " : "，");
   }
 
+  const inOrder = splices.sort((a, b) => a.start - b.start || a.end - b.end || byMarks(a, b, base));
   let [merged, at] = ["", 0];
-  for (const { start, end, text } of splices.sort((a, b) => a.start - b.start || a.end - b.end)) {
-    const kept = base.slice(at, start);
+  inOrder.forEach((splice, i) => {
+    const [kept, first] = [base.slice(at, splice.start), inOrder[i - 1]];
+    const text = first && !kept ? entryBehind(merged, first, splice) : splice.text;
     merged += kept + (!kept && wouldFuse(merged, text) ? ` ${text}` : text);
-    at = Math.max(at, end);
-  }
+    at = Math.max(at, splice.end);
+  });
   return merged + base.slice(at);
 }
 
 /** A line or a clause. */
-interface Part extends Clause {
+interface Part extends Piece {
   /** The part of the base that it was, or -1. */
   origin: number;
+  /** The last part of the base in front of it, or -1. */
+  after: number;
 }
 
-function versionOf(base: readonly Clause[], version: readonly Clause[]) {
-  const textsOf = (parts: readonly Clause[]) => parts.map(({ text }) => text);
+function versionOf(base: readonly Piece[], version: readonly Piece[]) {
+  const textsOf = (parts: readonly Piece[]) => parts.map(({ text }) => text);
   const isReworded = base.length === 1 && version.length === 1;
   const origins = isReworded ? [0] : pairParts(textsOf(base), textsOf(version));
-  const parts = version.map((part, i): Part => ({ ...part, origin: origins[i] ?? -1 }));
+  const unmoved = unmovedParts(origins);
+  let last = -1;
+  const parts = version.map((part, i): Part => {
+    const [origin, after] = [origins[i] ?? -1, last];
+    if (unmoved.has(origin)) last = origin;
+    return { ...part, origin, after };
+  });
   return {
     parts,
-    unmoved: unmovedParts(origins),
+    unmoved,
     byOrigin: new Map(parts.map((part) => [part.origin, part])),
   };
 }
 
+type Version = ReturnType<typeof versionOf>;
+
+/**
+ * What one has reworded outlasts its deletion by the other. A code block or table that one deleted
+ * whole stays whole if the other wrote in it.
+ */
+function outlasting(base: readonly Piece[], { parts }: Version, other: Version): Set<Part> {
+  const isDeleted = ({ origin }: Part) => origin >= 0 && !other.byOrigin.has(origin);
+  const isWritten = ({ text, origin }: Part) => text !== base[origin]?.text;
+  const starts = blockStarts(parts.map(({ text }) => text));
+  const blocksWith = (isMeant: (part: Part) => boolean) =>
+    new Set(parts.flatMap((part, i) => (isMeant(part) ? (starts[i] ?? []) : [])));
+  const written = blocksWith(isWritten);
+  const standing = blocksWith((part) => part.origin >= 0 && !isDeleted(part));
+  const isKept = (start = -1) => written.has(start) && !standing.has(start);
+  return new Set(
+    parts.filter((part, i) => isDeleted(part) && (isWritten(part) || isKept(starts[i]))),
+  );
+}
+
+/** What else was added in the place of a new paragraph or heading belongs in front of it. */
+const beginsSection = (part?: Part) =>
+  part !== undefined && (/\n\s*\n/.test(part.gap) || /^#+\s/.test(part.text));
+
+/** Such as the end of a code block, or the line below the head of a table. */
+const MARKS_ALONE = /^\s*[\p{P}\p{S}][\s\p{P}\p{S}]*$/u;
+
+/** Parts by the one that they stand behind. Undefined stands for the beginning. */
+type Followers = Map<Part | undefined, Part[]>;
+
+function follow(followers: Followers, anchor: Part | undefined, part: Part) {
+  if (!followers.get(anchor)?.push(part)) followers.set(anchor, [part]);
+}
+
+/**
+ * Puts what we added or moved among what they added in the same places. What both added there
+ * stands once, but a block stays whole.
+ */
+function placeAmong(theirs: Followers, ours: Followers): Followers {
+  const placed: Followers = new Map();
+  for (const [anchor, parts] of ours) {
+    const there = theirs.get(anchor) ?? [];
+    if (parts.every(({ text, origin }, i) => origin < 0 && text === there[i]?.text)) continue;
+    const hasBlock = [...parts, ...there].some(({ text }) => MARKS_ALONE.test(text));
+    const twins = new Map(hasBlock ? [] : there.map(({ text }, i) => [text, i]));
+    let inFront = beginsSection(parts[0]) && !beginsSection(there[0]) ? there.length : 0;
+    for (const part of parts) {
+      const twin = part.origin < 0 ? twins.get(part.text) : undefined;
+      if (twin !== undefined) {
+        twins.delete(part.text);
+        inFront = Math.max(inFront, twin + 1);
+        continue;
+      }
+      while ((there[inFront]?.after ?? part.after) < part.after) inFront++;
+      follow(placed, there[inFront - 1] ?? anchor, part);
+    }
+  }
+  return placed;
+}
+
 function mergeParts(
-  base: readonly Clause[],
-  earlier: readonly Clause[],
-  later: readonly Clause[],
+  base: readonly Piece[],
+  earlier: readonly Piece[],
+  later: readonly Piece[],
   mergePart: typeof mergeTexts,
 ): Part[] {
   const [theirs, ours] = [versionOf(base, earlier), versionOf(base, later)];
-  const isChanged = ({ text, origin }: Part) => text !== base[origin]?.text;
+  const kept = new Set([...outlasting(base, theirs, ours), ...outlasting(base, ours, theirs)]);
+  const isAnchor = ({ origin }: Part) => theirs.unmoved.has(origin) && ours.unmoved.has(origin);
 
   const parts = theirs.parts.flatMap((part): Part[] => {
     const [start, our] = [base[part.origin], ours.byOrigin.get(part.origin)];
     if (!start) return [part];
-    // What one has rewritten outlasts its deletion by the other.
-    if (!our) return isChanged(part) ? [part] : [];
-    const end = our.end === start.end ? part.end : our.end;
-    return [{ ...part, end, text: mergePart(start.text, part.text, our.text) }];
+    if (!our) return kept.has(part) ? [part] : [];
+    const gap = our.gap === start.gap ? part.gap : our.gap;
+    return [{ ...part, gap, text: mergePart(start.text, part.text, our.text) }];
   });
   const present = new Map(parts.map((part) => [part.origin, part]));
-  const added = new Set(
-    parts.flatMap(({ text, origin }) => (origin < 0 && text.trim() ? text : [])),
-  );
 
-  /** What we added or moved, by the part that it follows. Undefined stands for the beginning. */
-  const followers = new Map<Part | undefined, Part[]>();
-  const moved = new Set<Part>();
+  const added: Followers = new Map();
   let anchor: Part | undefined;
+  for (const part of parts) {
+    if (part.origin < 0) follow(added, anchor, part);
+    else if (isAnchor(part)) anchor = part;
+  }
+
+  /** What we added or moved. */
+  const followers: Followers = new Map();
+  const moved = new Set<number>();
+  anchor = undefined;
   for (const our of ours.parts) {
     const part = our.origin < 0 ? undefined : present.get(our.origin);
     if (part && ours.unmoved.has(our.origin)) {
-      if (theirs.unmoved.has(our.origin)) anchor = part;
-      continue;
+      if (isAnchor(our)) anchor = part;
+    } else if (part || our.origin < 0 || kept.has(our)) {
+      moved.add(our.origin);
+      follow(followers, anchor, { ...(part ?? our), after: our.after });
     }
-    // Both may have added the same, and what they deleted stays so unless we have rewritten it.
-    if (our.origin < 0 ? added.delete(our.text) : !part && !isChanged(our)) continue;
-    if (part) moved.add(part);
-    const behind = followers.get(anchor) ?? [];
-    behind.push(part ?? our);
-    followers.set(anchor, behind);
   }
+
+  const placed = placeAmong(added, followers);
   return [undefined, ...parts].flatMap((part) => [
-    ...(part && !moved.has(part) ? [part] : []),
-    ...(followers.get(part) ?? []),
+    ...(part && (part.origin < 0 || !moved.has(part.origin)) ? [part] : []),
+    ...(placed.get(part) ?? []),
   ]);
 }
 
 const COMMA = /[，、,]\s*$/;
+
+function joinClauses(clauses: readonly Piece[]): string {
+  const comma = clauses.find(({ gap }) => COMMA.test(gap))?.gap ?? "，";
+  // What was the last sentence has no space behind it.
+  const gaps = clauses.map(({ gap }) => (gap || comma).replace(/[,.;!?]$/, "$& "));
+  const last = clauses.length - 1;
+  return clauses.map(({ text, gap }, i) => text + (i < last ? gaps[i] : gap)).join("");
+}
 
 /** Merges two versions of a line, clause by clause. */
 function mergeClauses(base: string, earlier: string, later: string): string {
@@ -178,14 +296,10 @@ function mergeClauses(base: string, earlier: string, later: string): string {
   // What one has reworded outlasts its deletion by the other.
   if (!earlier || !later) return earlier || later;
   const [start, theirs, ours] = [clausesOf(base), clausesOf(earlier), clausesOf(later)];
-  if (start.length === 1 || Math.max(theirs.length, ours.length) < 2) {
-    return mergePhrases(base, earlier, later);
-  }
-  const clauses = mergeParts(start, theirs, ours, mergePhrases);
-  const comma = clauses.find(({ end }) => COMMA.test(end))?.end ?? "，";
-  const merged = clauses
-    .map(({ text, end }, i) => text + (i < clauses.length - 1 ? end || comma : end))
-    .join("");
+  const merged =
+    start.length === 1 || Math.max(theirs.length, ours.length) < 2
+      ? mergePhrases(base, earlier, later)
+      : joinClauses(mergeParts(start, theirs, ours, mergePhrases));
   const endsOpen = COMMA.test(earlier) || COMMA.test(later);
   return endsOpen ? merged : merged.replace(COMMA, "");
 }
@@ -193,7 +307,8 @@ function mergeClauses(base: string, earlier: string, later: string): string {
 /** Whether the same words only stand in other lines, as when one was split or two were joined. */
 function isRebroken(base: string, version: string): boolean {
   const wordsIn = (text: string) => text.replace(/[\s\p{P}]/gu, "");
-  return linesOf(base).length !== linesOf(version).length && wordsIn(base) === wordsIn(version);
+  const countIn = (text: string) => spacedLinesOf(text).length;
+  return countIn(base) !== countIn(version) && wordsIn(base) === wordsIn(version);
 }
 
 /**
@@ -211,26 +326,30 @@ export function mergeTexts(base: string, earlier: string, later: string): string
   if (isRebroken(base, earlier) || isRebroken(base, later)) {
     return mergePhrases(base, earlier, later);
   }
-  const [start, theirs, ours] = versions.map((text) =>
-    linesOf(text).map((line) => ({ text: line, end: "" })),
-  );
-  return mergeParts(start ?? [], theirs ?? [], ours ?? [], mergeClauses)
-    .map(({ text }) => text)
-    .join("\n");
+  const [start = [], theirs = [], ours = []] = versions.map(spacedLinesOf);
+  const lines = mergeParts(start, theirs, ours, mergeClauses);
+  // A line that was the first has no gap of its own.
+  const usual = [...lines, ...ours, ...theirs].find(({ gap }) => gap)?.gap ?? "\n";
+  return lines.map(({ text, gap }, i) => (i > 0 ? gap || usual : "") + text).join("");
 }
 
 const partsOf = (text: string) =>
   linesOf(text)
-    .flatMap((line) => (line ? clausesOf(line).map(({ text, end }) => text + end) : line))
+    .flatMap((line) => (line ? clausesOf(line).map(({ text, gap }) => text + gap) : line))
     .sort();
 
+/** A section begins with a blank line or a heading. */
+const sectionsOf = (text: string) => text.split(/\n(?=[^\S\n]*\n|#+\s)/);
+
 /**
- * Whether Loro's merge of the characters reads as well as ours. It may have lines in another order,
- * and in a paragraph any whole clauses of the versions.
+ * Whether Loro's merge of the characters reads as well as ours. It may have the lines of a section
+ * in another order, and in a paragraph any whole clauses of the versions.
  */
 export function isSoundMerge(characters: string, merged: string, versions: readonly string[]) {
+  if (`${characters}${merged}`.includes("\n")) {
+    return sameValue(sectionsOf(characters).map(partsOf), sectionsOf(merged).map(partsOf));
+  }
   const parts = partsOf(characters);
-  if (`${characters}${merged}`.includes("\n")) return sameValue(parts, partsOf(merged));
   const countIn = (all: readonly string[], part: string) =>
     all.filter((one) => one === part).length;
   const known = [merged, ...versions].map(partsOf);

@@ -4,25 +4,54 @@ import { valuesIn, withoutValues } from "./values";
 /** Between more lines than this, reworded ones are not looked for. */
 const MAX_COMPARISONS = 10_000;
 
+/** Less than one character more or less makes. */
+const TIE_BREAK = 1e-6;
+
 export const linesOf = (text: string): string[] => (text ? text.split("\n") : []);
 
-/** A clause without the mark that ends it, and that mark with the space behind it. */
-export interface Clause {
+/** A clause with the mark and the space that end it, or a line with the line ends in front of it. */
+export interface Piece {
   text: string;
-  end: string;
+  gap: string;
 }
 
-/** A comma inside a number ends nothing. */
-const CLAUSE = /((?:[^，。！？；、,;]|,(?=\d))*)((?:[，。！？；、;]|,(?!\d))*\s*)/g;
+/** The lines that hold anything. Blank ones belong to the gaps. */
+export function spacedLinesOf(text: string): Piece[] {
+  const lines: Piece[] = [];
+  let gap = "";
+  for (const line of linesOf(text)) {
+    if (line.trim()) lines.push({ text: line, gap });
+    gap = line.trim() ? "\n" : `${gap}${line}\n`;
+  }
+  return lines;
+}
 
-export const clausesOf = (text: string): Clause[] =>
+/** A comma or a full stop inside a value ends nothing, and a closing quote belongs to what it closes. */
+const CLAUSE =
+  /((?:[^，。！？；、,;.!?]|,(?=\d)|[.!?](?!\s|$))*)((?:[，。！？；、;”’」』）]|,(?!\d)|[.!?](?=\s|$))*\s*)/g;
+
+export const clausesOf = (text: string): Piece[] =>
   [...text.matchAll(CLAUSE)]
-    .map(([, words = "", end = ""]) => ({ text: words, end }))
-    .filter(({ text, end }) => text || end);
+    .map(([, words = "", gap = ""]) => ({ text: words, gap }))
+    .filter(({ text, gap }) => text || gap);
 
-/** A list item without its indentation, number and tick. */
+/** A list item without its indentation, number and tick, or a code fence without the language. */
 const itemOf = (line: string) =>
-  line.replace(/^\s*(?:(?:[-*+•]|\d+[.)、])\s*)?(?:\[[ xX]\]\s*)?/, "");
+  line
+    .replace(/^\s*(?:(?:[-*+•]|\d+[.)、])\s*)?(?:\[[ xX]\]\s*)?/, "")
+    .replace(/^(```|~~~)\w+$/, "$1");
+
+/** For each line, the one that begins its code block, formula or table. Others stand for themselves. */
+export function blockStarts(lines: readonly string[]): number[] {
+  let [start, mark] = [0, ""];
+  return lines.map((line, i) => {
+    const found = /^\s*(```|~~~|\$\$|\|)/.exec(line)?.[1] ?? "";
+    const isOpen = mark === "|" ? found === "|" : mark !== "";
+    if (!isOpen) [start, mark] = [i, found];
+    else if (found === mark && mark !== "|") mark = "";
+    return start;
+  });
+}
 
 export const isListItem = (line: string) => /^\s*(?:[-*+•]|\d+[.)、])\s/.test(line);
 
@@ -105,6 +134,11 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
     }
   }
 
+  // Of two blocks that begin alike, the one in front may be the new one.
+  const longer = after.length > before.length ? after : before;
+  const head = before.findIndex((line, i) => line !== after[i]);
+  const isInBlock = head > 0 && (blockStarts(longer)[head] ?? head) < head;
+  if (isInBlock) spread(before.length, after.length, -1);
   spread(-1, -1, 1);
   spread(before.length, after.length, -1);
   pairBy((line) => line.trim() && line);
@@ -115,8 +149,13 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
   if (lost.length === 0 || fresh.length * before.length > MAX_COMPARISONS) return origins;
   const words = before.map(wordsOf);
   const likest = fresh.map((to) => {
-    const wording = wordsOf(after[to] ?? "");
-    const scores = words.map((word) => likeness(word, wording));
+    const line = after[to] ?? "";
+    const wording = wordsOf(line);
+    // 周一： and 周二： differ only in their values, so a line that was filled in goes by its beginning.
+    const scores = words.map((word, from) => {
+      const isFilledIn = word && line.startsWith(before[from] ?? "");
+      return likeness(word, wording) + (isFilledIn ? TIE_BREAK : 0);
+    });
     const score = Math.max(...scores);
     const from = scores.indexOf(score);
     // What is as much like another line of the list does not tell which one it was.

@@ -36,8 +36,8 @@ export const valuesIn = (text: string): string[] => text.match(VALUE) ?? [];
 
 export const withoutValues = (text: string) => text.replace(VALUE, "");
 
-/** Such as report, a link or a mail address. */
-const LATIN_WORD = /[\w@:/.?=&%#~+'’-]+/g;
+/** Such as report, a link or a mail address, without the full stop behind it. */
+const LATIN_WORD = /[\w@:/.?=&%#~+'’-]*[\w/]/g;
 
 type Range = [start: number, end: number];
 
