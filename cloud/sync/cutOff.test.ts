@@ -70,7 +70,7 @@ describe("a map that was purged does not come back", () => {
     expect(await topicsOn(device, map.id)).toContain("产品设计");
   });
 
-  test.each(["while its device is offline", "while it is being typed"])(
+  test.each(["while its device is offline", "while it is being typed", "just before"])(
     "and leaves a note of the talk, written %s",
     async (when) => {
       const map = await mapWithMember();
@@ -84,18 +84,33 @@ describe("a map that was purged does not come back", () => {
         await typed.flush();
         await purge(map);
         await runPass(device);
-      } else {
+      } else if (when !== "just before") {
         device.core.setModel({ cloudOnline: false });
         await purge(map);
       }
       await succeeds(device.actions.applyStageCommand(note));
       typed.write([]);
+      if (when === "just before") await purge(map);
       await runPass(device);
       expectKeptHere(map, device);
       const kept = (await succeeds(device.actions.openOrCreateStage())).stage;
       expect(kept.scenes[0]?.speakerNotes).toBe(note.notes);
     },
   );
+
+  test("and takes along a talk that the cloud had", async () => {
+    const map = await mapWithMember();
+    const { ben, id } = map;
+    const { stage } = await succeeds(ben.actions.openOrCreateStage());
+    const sceneId = stage.scenes[0]?.id ?? "";
+    await succeeds(
+      ben.actions.applyStageCommand({ type: "scene.setNotes", sceneId, notes: "先讲故事" }),
+    );
+    await runPass(ben);
+    await purge(map);
+    await runPass(ben);
+    expect(rowOf(ben, id)).toBeUndefined();
+  });
 
   test("through an upload that is already on its way, or a conflict", async () => {
     const map = await mapWithMember();

@@ -21,7 +21,7 @@ import {
   findCloudStageDraft,
   saveCloudStageDraft,
 } from "../service/stage/drafts";
-import { isCloudBoundForAccount, isListedInCloud, isTrashedOrPendingTrash } from "./accountBinding";
+import { isCloudBoundForAccount, isTrashedOrPendingTrash } from "./accountBinding";
 import { patchSyncMark } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
 import { uploadImages } from "./imageTransfer";
@@ -56,7 +56,7 @@ export function mayUploadDrafts(
   );
 }
 
-/** What the cloud cannot take now counts as an edit of the map, which then outlives its cloud copy. */
+/** A talk that the cloud may lack counts as an edit of its map, which then outlives the cloud copy. */
 function countAsEdit(core: Core, id: string): void {
   const [mark, record] = [ownValue(core.sync.syncMarks, id), recordOf(core, id)];
   if (!mark || !record || hasUnsentEdits(core, id, mark)) return;
@@ -66,14 +66,12 @@ function countAsEdit(core: Core, id: string): void {
 
 /** Call it after a draft was saved: it goes up with the next pass. Gives what its author should know. */
 export function noteDraftSaved(core: Core, documentId: string): string | undefined {
-  const { settledDrafts, accountSession, catalogLoaded } = core.sync;
+  const { settledDrafts, accountSession } = core.sync;
   const notice = settledDrafts.get(documentId);
   settledDrafts.delete(documentId);
   if (!mayUploadDrafts(core, accountSession, documentId)) return undefined;
-  const { cloudOnline } = core.latestModel;
-  if (!cloudOnline || (catalogLoaded && !isListedInCloud(core, documentId)))
-    countAsEdit(core, documentId);
-  if (!cloudOnline) return "当前离线，演说修改已保存到本机。";
+  countAsEdit(core, documentId);
+  if (!core.latestModel.cloudOnline) return "当前离线，演说修改已保存到本机。";
   requestPassNow(core, "edit");
   return notice || undefined;
 }
@@ -147,6 +145,8 @@ export async function sendDrafts(core: Core, account: CloudAccount, documentId: 
   } catch (error) {
     // Only the service's refusal is final.
     if (!(error instanceof CloudSyncError) || mayPass(error)) settledDrafts.delete(documentId);
+    // A refusal may be the first sign that the map was taken away.
+    countAsEdit(core, documentId);
     throw error;
   }
   if (settledDrafts.has(documentId)) settledDrafts.set(documentId, refusal);

@@ -1,6 +1,8 @@
-import type { StagePayload } from "@velmora/format";
+import { ownValue, type StagePayload } from "@velmora/format";
 import type { Core } from "@velmora/model";
 import {
+  getOrCreateStageTextsCell,
+  isStageWritten,
   readSavedStageAsync,
   readStageSerializedUpdatedAtMs,
   saveStageAsync,
@@ -28,11 +30,21 @@ export async function persistStagePayload(core: Core, stage: StagePayload): Prom
   return syncNotice ? { ...stage, syncNotice } : stage;
 }
 
+const UNSENT = "你现在只能查看这份脑图。你写的演说修改只留在本机，其他人看不到。";
+
 interface DraftChoice {
   serialized?: string;
   /** The device holds this very draft. */
   isSaved: boolean;
   notice?: string;
+}
+
+/** What somebody wrote before becoming a reader cannot go up, and nobody else sees it. */
+async function unsentNotice(core: Core, documentId: string, isAhead: boolean) {
+  if (ownValue(core.sync.syncMarks, documentId)?.role !== "viewer") return undefined;
+  const typed = getOrCreateStageTextsCell(documentId);
+  await typed.start();
+  return isAhead || typed.getSnapshot().value.length > 0 ? UNSENT : undefined;
 }
 
 function boundAccount(core: Core, documentId: string) {
@@ -59,7 +71,10 @@ export async function chooseDraft(
       { sheetId, isPrimarySheet: first === undefined || first === sheetId },
       saved ? PATIENCE_MS.withDraft : PATIENCE_MS.withoutDraft,
     );
-    if (!remote) return local;
+    if (!remote) {
+      const isWritten = saved !== null && isStageWritten(saved.serialized);
+      return { ...local, notice: await unsentNotice(core, documentId, isWritten) };
+    }
     const newer = { serialized: remote.serialized, isSaved: false };
     if (!saved) return newer;
     const joined = await joinWithDraft(core, saved, remote.serialized);
@@ -72,7 +87,7 @@ export async function chooseDraft(
     return {
       serialized: joined.serialized,
       isSaved: joined.serialized === saved.serialized,
-      notice: joined.hasNews ? JOINED : undefined,
+      notice: joined.hasNews ? JOINED : await unsentNotice(core, documentId, joined.isAhead),
     };
   } catch (error) {
     handleCloudError(core, account, error);

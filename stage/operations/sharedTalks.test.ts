@@ -1,7 +1,15 @@
 import type { StageCommand, StagePayload } from "@velmora/format";
 import { expect, test } from "vitest";
 import { backUp, restore } from "@/tests/support/backups";
-import { eventually, liveDevice, runPass, sharedMap } from "@/tests/support/cloudDevices";
+import {
+  BEN,
+  eventually,
+  giveRole,
+  liveDevice,
+  mapWithMember,
+  runPass,
+  sharedMap,
+} from "@/tests/support/cloudDevices";
 import { serviceForTest } from "@/tests/support/cloudService";
 import { type Device, succeeds } from "@/tests/support/device";
 import { ONE_PIXEL_PNG } from "@/tests/support/foreignFiles";
@@ -103,6 +111,19 @@ test("devices that each edit or copy another route end with every route once", a
       ["短版", "第1条"],
       ["路演", ""],
     ]);
+});
+
+test("who may only read now is told that the talk's own changes stay on the device", async () => {
+  const { service, phone, ben, id } = await mapWithMember();
+  await noteOnFirstScene(ben, "先讲故事");
+  giveRole(service, id, BEN, "viewer");
+  await noteOnFirstScene(phone, "先提问");
+  for (const device of [phone, ben]) await runPass(device);
+  expect((await present(ben)).syncNotice).toContain("两个版本都已保留");
+  const stage = await present(ben);
+  expect(stage.syncNotice).toContain("其他人看不到");
+  expect(notesIn(stage)).toContainEqual(["主线", "先讲故事"]);
+  expect((await present(phone)).syncNotice).toBeUndefined();
 });
 
 test("a backup's talk that was written apart comes beside the device's own", async () => {
