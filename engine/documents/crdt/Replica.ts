@@ -58,6 +58,13 @@ function decodeFields(stored: StoredFields): Fields {
   return Object.fromEntries(fields);
 }
 
+/** It is asked of every item as a document opens, so it makes no lists. */
+function hasObjects(stored: StoredFields, least: number): boolean {
+  let count = 0;
+  for (const name in stored) if (typeof stored[name] === "object") count++;
+  return count >= least;
+}
+
 /**
  * One Loro document, seen as a tree of items with fields. What has been read is mirrored in plain
  * data, and a write or a merge drops only the part of the mirror that it touches.
@@ -262,8 +269,8 @@ export class Replica {
   }
 
   private readFields(key: Key, stored: StoredFields): Fields {
+    if (!hasObjects(stored, 2)) return decodeFields(stored);
     const wordings = Object.keys(stored).filter((name) => typeof stored[name] === "object");
-    if (wordings.length < 2) return decodeFields(stored);
     const merged = TEXT_FIELDS.flatMap((name) => {
       const latest = latestWordings(wordings, name);
       if (latest.length < 2) return [];
