@@ -36,9 +36,8 @@ export function RelationDetailSheet({
   ...shell
 }: RelationDetailSheetProps) {
   const { frame, onClose } = shell;
-  const { id, from, to } = relation;
+  const { id, from, to, label: stored = "" } = relation;
   const { busy, error, report, runOp } = useOperationRunner();
-  const stored = document.relations?.find((one) => one.id === id)?.label ?? "";
   const label = useFieldDraft(fieldDrafts, { kind: "relation", id }, stored, commitLabel);
 
   // Not held back by a running operation: the field may be on its way out.

@@ -14,6 +14,7 @@ import { closeLayerOnBack, closeLayerOnEscape } from "./commands/layers";
 import { applyBatch } from "./commands/multiSelect";
 import { batchActions } from "./menus/batchActions";
 import type { Editor } from "./state/Editor";
+import { openDialogsOf } from "./state/status";
 
 const key = (editor: Editor, name: string, mod = false) =>
   handleHardwareShortcut(editor, { key: name, mod, shift: false, alt: false });
@@ -252,6 +253,20 @@ describe("menus", () => {
       boundaries: [],
       summaries: [{ title: "概要" }],
     });
+  });
+
+  test("an open relation is shown as collaborators change it, and closes when they delete it", async () => {
+    const { editor, device, view, topic } = await editSeedMap();
+    const [from, to] = [topic("目标").id, topic("风险").id];
+    await device.actions.createRelation(from, to);
+    const [relation] = device.document.relations ?? [];
+    if (relation) view.onRelationPress(relation);
+    await device.actions.reverseRelation(relation?.id ?? "");
+    expect(editor.now.relation).toMatchObject({ from: to, to: from });
+    await device.actions.deleteRelation(relation?.id ?? "");
+    expect(openDialogsOf(editor.now)).toBe(0);
+    await device.actions.undo();
+    expect(openDialogsOf(editor.now)).toBe(0);
   });
 
   test("once the document is read-only, nothing that was under way can change it", async () => {

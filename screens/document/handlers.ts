@@ -75,8 +75,8 @@ export function createHandlers(editor: Editor) {
       onSelectNodeById: bound(revealNode),
       onOpenNote: ({ id }: DocumentNode) =>
         inspector.openPropertiesForNodeId(editor, id, { preferPreview: true }),
-      onRelationPress: (relation: DocumentRelation) => {
-        if (!editor.now.busy) void afterCommit(editor, () => editor.set({ relation }));
+      onRelationPress: ({ id }: DocumentRelation) => {
+        if (!editor.now.busy) void afterCommit(editor, () => editor.set({ relationId: id }));
       },
       onPressBoundary: pressGroup("boundary"),
       onPressSummary: pressGroup("summary"),

@@ -9,6 +9,9 @@ export function withoutKey<T>(map: Readonly<Record<string, T>>, key: string): Re
 
 export const idsOf = (items: readonly { id: string }[]) => new Set(items.map(({ id }) => id));
 
-export function findById<Item extends { id: string }>(items: readonly Item[] | null, id: string) {
+export function findById<Item extends { id: string }>(
+  items: readonly Item[] | null | undefined,
+  id: string,
+) {
   return items?.find((item) => item.id === id);
 }

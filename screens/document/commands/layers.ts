@@ -20,7 +20,7 @@ const CLOSE = {
   // The stage closes itself, since it may have typed text to save first.
   stage: (editor) => editor.refs.stage.current?.dismiss(),
   selectedGroup: (editor) => editor.set({ selectedGroup: null }),
-  relation: (editor) => editor.set({ relation: null }),
+  relation: (editor) => editor.set({ relationId: null }),
   overlay: (editor) => editor.set({ overlay: null }),
   connectingFromId: (editor) => editor.set({ connectingFromId: null }),
   multiSelectIds: endMultiSelect,

@@ -51,6 +51,7 @@ function hasLostItsSubject({ now }: Editor) {
   const groupExists = [...boundaries, ...summaries].some(({ id }) => id === selectedGroup?.id);
   return {
     overlay: overlay !== null && "nodeId" in overlay && !nodesById.has(overlay.nodeId),
+    relation: now.relationId !== null && !now.relation,
     group: selectedGroup !== null && !groupExists,
     presence: now.presenceSheetOpen && !model.collaborators?.length,
     connecting:
@@ -73,6 +74,7 @@ export const closeEmptiedLayers: Reaction = {
         ...(isUntold && { notice: "该主题已不在脑图中，AI 对话已关闭。" }),
       });
     }
+    if (lost.relation) editor.set({ relationId: null });
     if (lost.group) editor.set({ selectedGroup: null });
     if (lost.presence) editor.set({ presenceSheetOpen: false });
     if (lost.connecting) editor.set({ connectingFromId: null });

@@ -3,7 +3,7 @@ import { editableTitle } from "@velmora/markdown";
 import type { EditorDraft, FieldText } from "@velmora/storage";
 import { GROUP_NAMES } from "../../dialogs/groupEdits";
 import type { Editor, Reaction } from "../state/Editor";
-import { isWorthOffering, relationOf, storedTextOf } from "../state/fieldTexts";
+import { isWorthOffering, storedTextOf } from "../state/fieldTexts";
 import type { EditorSnapshot } from "../state/snapshot";
 import { CUT_OFF_NOTICE, isLeftUnopened } from "../state/status";
 import { commitEditing, setEditing } from "./inlineEdit";
@@ -138,9 +138,7 @@ async function restoreFieldText(editor: Editor, draft: FieldText): Promise<void>
   if (kind === "boundary" || kind === "summary") {
     return editor.set({ selectedGroup: { kind, id } });
   }
-  if (kind === "relation") {
-    return editor.set({ relation: relationOf(editor.now.document, id) ?? null });
-  }
+  if (kind === "relation") return editor.set({ relationId: id });
   const nodeId = kind === "child" || kind === "sibling" ? await addTopicFor(editor, draft) : id;
   const node = nodeId && editor.now.nodesById.get(nodeId);
   if (!node) return;

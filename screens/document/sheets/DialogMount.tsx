@@ -9,7 +9,7 @@ interface MountProps<Subject> {
   /** What the dialog is about. It is open while there is one, and keeps the last as it leaves. */
   subject: Subject | null | undefined;
   /** The state that closing clears. */
-  clears?: "overlay" | "relation" | "selectedGroup" | "stage";
+  clears?: "overlay" | "relationId" | "selectedGroup" | "stage";
   children: (dialog: DialogProps, subject: Subject) => ReactNode;
 }
 

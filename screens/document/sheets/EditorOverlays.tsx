@@ -96,7 +96,7 @@ function TopicDialogs(screen: EditorProps) {
           />
         )}
       </DialogMount>
-      <DialogMount screen={screen} subject={now.relation} clears="relation">
+      <DialogMount screen={screen} subject={now.relation} clears="relationId">
         {(dialog, relation) => (
           <RelationDetailSheet
             {...dialog}

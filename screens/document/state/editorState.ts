@@ -1,7 +1,6 @@
 import type {
   ContentSearchHit,
   DocumentNode,
-  DocumentRelation,
   GroupRef,
   NoteFormat,
   StagePayload,
@@ -105,7 +104,7 @@ export interface EditorState {
   discarding: boolean;
   noteViewMode: NoteViewMode;
   overlay: EditorOverlay | null;
-  relation: DocumentRelation | null;
+  relationId: string | null;
   selectedGroup: GroupRef | null;
   presenceSheetOpen: boolean;
   /** The last AI draft that opened its dialog, so that it does so only once. */
@@ -142,7 +141,7 @@ export const INITIAL_EDITOR_STATE: EditorState = {
   discarding: false,
   noteViewMode: "edit",
   overlay: null,
-  relation: null,
+  relationId: null,
   selectedGroup: null,
   presenceSheetOpen: false,
   openedAiDraftId: null,

@@ -1,4 +1,4 @@
-import type { EngineDocument } from "@velmora/format";
+import { type EngineDocument, findById } from "@velmora/format";
 import { editableTitle } from "@velmora/markdown";
 import type { FieldText } from "@velmora/storage";
 import { groupsOfKind, groupTitleOf } from "../../dialogs/groupEdits";
@@ -9,17 +9,14 @@ interface Shown {
   nodesById: NodesById;
 }
 
-export const relationOf = ({ relations }: EngineDocument, id: string) =>
-  relations?.find((relation) => relation.id === id);
-
 /** What the open sheet has in the draft's place. Nothing when it lacks what the draft is for. */
 export function storedTextOf({ kind, id }: FieldText, shown: Shown): string | undefined {
   if (kind === "boundary" || kind === "summary") {
-    const group = groupsOfKind(shown.document, kind).find((one) => one.id === id);
+    const group = findById(groupsOfKind(shown.document, kind), id);
     return group && (group.title ?? "");
   }
   if (kind === "relation") {
-    const relation = relationOf(shown.document, id);
+    const relation = findById(shown.document.relations, id);
     return relation && (relation.label ?? "");
   }
   const node = shown.nodesById.get(id);

@@ -1,4 +1,9 @@
-import type { DocumentNode, EngineDocument } from "@velmora/format";
+import {
+  type DocumentNode,
+  type DocumentRelation,
+  type EngineDocument,
+  findById,
+} from "@velmora/format";
 import type { AppActions, AppModel } from "@velmora/model";
 import type { EditorDraft, FieldText, ViewStateValue } from "@velmora/storage";
 import type { EditorState } from "./editorState";
@@ -50,6 +55,8 @@ export interface EditorSnapshot extends Omit<Sources, "recovery"> {
   selected: DocumentNode | undefined;
   /** What adding works on: the edited topic, else the selected one. */
   commandNode: DocumentNode | undefined;
+  /** The one whose dialog is open. */
+  relation: DocumentRelation | undefined;
   findMatches: readonly DocumentNode[];
   highlightedNodeIds: ReadonlySet<string> | undefined;
 }
@@ -123,6 +130,7 @@ export function createSnapshotMaker() {
       focusedDocument: branchOf(document, focusRootId),
       selected,
       commandNode: existing(editing?.id) ?? selected,
+      relation: findById(document.relations, sources.relationId ?? ""),
       findMatches,
       highlightedNodeIds: findMatches.length > 0 ? idsOf(findMatches) : undefined,
     };
