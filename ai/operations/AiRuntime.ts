@@ -35,10 +35,7 @@ export class AiRuntime {
   readonly quotesInDoubt = new QuotesInDoubt();
   activeAiDraftSource: AiDraft | undefined;
   photoDraft: AiDraft | undefined;
-  /**
-   * A photo flow that was closed because it could not go on as things stood. What an account had staged
-   * as it signed out waits for it alone.
-   */
+  /** A photo flow that was closed because it could not go on as things stood, perhaps for one account. */
   photosLeftBehind: { flow: PhotoMindmapSession; account?: CloudAccount } | undefined;
   /** The task whose cancel the open photo flow is waiting for. */
   photoTaskInCancel: StartedTask | undefined;

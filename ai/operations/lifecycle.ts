@@ -4,7 +4,7 @@ import type { AiRuntime } from "./AiRuntime";
 import { setLastApplication } from "./application";
 import { authorizeAndUploadSource } from "./attachments";
 import { flushReceipts, loadOverview } from "./overview";
-import { photosIn } from "./photo/flow";
+import { keepPhotosFor } from "./photo/flow";
 import { resumeInterruptedFlow } from "./photo/interruption";
 import { cancelRunningPoll, confirmPendingQuote, dismissPendingQuote } from "./tasks";
 
@@ -75,10 +75,7 @@ function followAccount(ai: AiRuntime): void {
     ai.stopAllWork();
     ai.activeAiDraftSource = undefined;
     ai.photoDraft = undefined;
-    const flow = photosIn(core.latestModel.aiState.photoSession);
-    ai.photosLeftBehind = flow
-      ? { flow, account }
-      : ai.photosLeftBehind && { account, ...ai.photosLeftBehind };
+    keepPhotosFor(ai, account);
     ai.quotesInDoubt.clear();
     clearMobileAiSessionData();
   });

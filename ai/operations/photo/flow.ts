@@ -1,4 +1,5 @@
 import {
+  type CloudAccount,
   failure,
   type Outcome,
   type PhotoActions,
@@ -36,8 +37,15 @@ function isSameTarget(a: PhotoMindmapTarget, b: PhotoMindmapTarget): boolean {
 }
 
 /** The flow, if it holds photos that no task has taken yet. */
-export function photosIn(flow: PhotoMindmapSession | null | undefined) {
+function photosIn(flow: PhotoMindmapSession | null | undefined) {
   return flow?.stage === "staging" && flow.stagedPhotos.length > 0 ? flow : undefined;
+}
+
+/** What an account had staged as it signed out waits for it alone. */
+export function keepPhotosFor(ai: AiRuntime, account: CloudAccount): void {
+  const flow = photosIn(ai.core.latestModel.aiState.photoSession);
+  const left = flow ? { flow } : ai.photosLeftBehind;
+  ai.photosLeftBehind = left && { account, ...left };
 }
 
 export function createPhotoFlowOperations(ai: AiRuntime) {
