@@ -5,6 +5,7 @@ import {
   eventually,
   isSynced,
   liveDevice,
+  restartStepped,
   runPass,
   sharedMap,
   syncedMap,
@@ -56,9 +57,7 @@ test("a check tries again what was refused, also before a restart", async () => 
   await addTopic(phone, "开发");
   service.traffic.on("IN UPDATE", { refuse: { code: "QUOTA_EXCEEDED" } });
   await runPass(phone);
-  await phone.settle();
-  await phone.restart();
-  phone.modules.foreground.setForeground(false);
+  await restartStepped(phone);
   await runPass(phone);
   expect(entryOf(phone, id)?.syncStatus).toBe("error");
   await succeeds(phone.actions.refreshCloudCatalog());

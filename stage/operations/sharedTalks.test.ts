@@ -7,6 +7,7 @@ import {
   giveRole,
   liveDevice,
   mapWithMember,
+  restartStepped,
   runPass,
   sharedMap,
 } from "@/tests/support/cloudDevices";
@@ -44,8 +45,7 @@ test("a talk that was prepared offline goes up, past one that was only built and
   await runPass(tablet);
 
   connect(phone, true);
-  await phone.restart();
-  phone.modules.foreground.setForeground(false);
+  await restartStepped(phone);
   await runPass(phone);
   await succeeds(phone.actions.openDocument(id));
   for (const device of [tablet, phone])
