@@ -35,6 +35,7 @@ function usePlacement({ canvas: { direction }, size }: CameraScene, latest: () =
     placed.current = true;
   }, [latest, sized, direction]);
 }
+
 /** A map may open where another topic was selected, or with chrome over the selected one. */
 function opensBesideSelection({ inputs, canvas, size }: CameraScene): boolean {
   const {

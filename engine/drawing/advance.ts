@@ -28,8 +28,8 @@ function characterAdvance(character: string, { bold, mono }: TextFace): number {
 }
 
 /**
- * Quotation marks and apostrophes in Latin text. The export font draws them as wide as a Chinese
- * character, as Chinese quotations have them. To split by, which gives every other part to them.
+ * Quotation marks and apostrophes in Latin text, which the export font draws as wide as a Chinese
+ * character. A text that is split by them has them as every second part.
  */
 export const LATIN_QUOTES = /([‘“]+(?=[!-~])|(?<=[!-~])[’”]+)/g;
 

@@ -211,7 +211,7 @@ test("on a network that swallows requests, presenting waits briefly, once, and e
   const started = performance.now();
   expect((await present(phone)).syncNotice).toContain("暂时无法拉取");
   for (const notes of ["一", "二", "三"]) await noteOnFirstScene(phone, notes);
-  // Each of these steps used to take as long as any request may.
+  // To wait out a single request would take that long.
   expect(performance.now() - started).toBeLessThan(30_000);
   release();
 });
