@@ -21,12 +21,9 @@ import {
 } from "@/tests/support/cloudDevices";
 import { serviceForTest } from "@/tests/support/cloudService";
 import { type Device, succeeds } from "@/tests/support/device";
-import { type SeededRandom, seededRandom } from "@/tests/support/random";
+import { type SeededRandom, seededRandom, seedsOr } from "@/tests/support/random";
 
 const STEPS = 200;
-const SEEDS: number[] = String(process.env.SYNC_SEEDS ?? "4,5")
-  .split(",")
-  .map(Number);
 /** Several back-offs in a row, on a slow machine. Only a run that never converges takes this long. */
 const PATIENCE_MS = 150_000;
 
@@ -376,7 +373,7 @@ class World {
   }
 }
 
-test.each(SEEDS)(
+test.each(seedsOr(4, 5))(
   "three devices agree, and nothing is lost unasked, whatever goes wrong (seed %i)",
   async (seed) => {
     const world = new World(await serviceForTest());

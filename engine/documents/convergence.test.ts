@@ -1,12 +1,12 @@
 import { type EngineReply, GROUPS_EXTENSION, readGroups } from "@velmora/format";
 import { afterEach, expect, test, vi } from "vitest";
 import { EngineClient, engineWith } from "@/tests/support/engineClient";
-import type { SeededRandom } from "@/tests/support/random";
+import { type SeededRandom, seedsOr } from "@/tests/support/random";
 import { randomEdit } from "@/tests/support/randomEdits";
 import { seedEverything } from "@/tests/support/seedEverything";
 import { parsePortable } from "./portable";
 
-const SEEDS = Array.from({ length: 12 }, (_, i) => i + 1);
+const SEEDS = seedsOr(1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12);
 const BRANCHES = "甲\n  甲一\n  甲二\n  甲三\n乙\n  乙一\n丙\n丁";
 const UNEXPECTED_FAILURE = "操作未完成，当前内容已保留。";
 

@@ -1,12 +1,10 @@
 // Checklists, price lists and titles with numbers in them, which several people write to at once.
 import { afterEach, expect, test, vi } from "vitest";
 import { EngineClient, engineWith } from "@/tests/support/engineClient";
-import type { SeededRandom } from "@/tests/support/random";
+import { type SeededRandom, seedsOr } from "@/tests/support/random";
 import { seedEverything } from "@/tests/support/seedEverything";
 
-const SEEDS = String(process.env.LIST_SEEDS ?? "1,2,3,4,5,6")
-  .split(",")
-  .map(Number);
+const SEEDS = seedsOr(1, 2, 3, 4, 5, 6);
 const GOODS =
   "牛奶 鸡蛋 面包 退烧药 相机 充电器 护照 雨伞 毛巾 牙刷 牙膏 拖鞋 帽子 墨镜 防晒霜 水壶 饼干 苹果 香蕉 橙子 胡萝卜 土豆 番茄 洋葱 大米 面条 酱油 食盐 白糖 花生油 纸巾 洗衣液 手电筒 电池 创可贴 口罩 耳机 数据线 身份证 钱包 钥匙 睡袋 帐篷 地图 笔记本 铅笔 橡皮 尺子".split(
     " ",

@@ -1,12 +1,12 @@
 import type { StageCommand, Subtree } from "@velmora/format";
 import { expect, test, vi } from "vitest";
 import { EngineClient, engineWith } from "@/tests/support/engineClient";
-import { seededRandom } from "@/tests/support/random";
+import { seededRandom, seedsOr } from "@/tests/support/random";
 import { stageOf } from "@/tests/support/stageClient";
 
 vi.setConfig({ testTimeout: 120_000 });
 
-const SEEDS: number[] = (process.env.PRIVACY_SEEDS ?? "1,2,3,4").split(",").map(Number);
+const SEEDS = seedsOr(1, 2, 3, 4);
 const STEPS = 60;
 const OUTLINE = [0, 1, 2, 2, 1, 0, 1, 1, 2, 0, 1, 1, 0, 1]
   .map((depth, index) => `${"  ".repeat(depth)}题${index}号`)

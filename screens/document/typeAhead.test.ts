@@ -2,7 +2,7 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { editWithKeyboard } from "@/tests/support/keyboard";
-import { type SeededRandom, seededRandom } from "@/tests/support/random";
+import { type SeededRandom, seededRandom, seedsOr } from "@/tests/support/random";
 import { restoreInput } from "./commands/recovery";
 
 type Platform = Parameters<typeof editWithKeyboard>[0];
@@ -92,8 +92,6 @@ test("text for a topic that does not come stays out of other titles, and can be 
   expect(editor.now).toMatchObject({ editing: { text: "b" }, notice: "写入失败" });
 });
 
-const SEEDS = Number(process.env.TYPING_SEEDS ?? 8);
-
 /** Some topics, each with an opening key before its text, and mostly one that closes it after. */
 function randomKeys({ int, pick, chance }: SeededRandom): string {
   const words = ["a", "b", "1", "(ni你)", "(jihua计划)", "(okok)"];
@@ -107,7 +105,7 @@ function randomKeys({ int, pick, chance }: SeededRandom): string {
 }
 
 test.each(["android", "browser"] as const)("random keys on %s", async (platform) => {
-  for (let seed = 1; seed <= SEEDS; seed++) {
+  for (const seed of seedsOr(1, 2, 3, 4, 5, 6, 7, 8)) {
     const random = seededRandom(seed);
     const keys = randomKeys(random);
     const quick = await play(platform, keys, random);

@@ -2,9 +2,8 @@ import type { StageCommand, StagePayload } from "@velmora/format";
 import { afterEach, expect, test, vi } from "vitest";
 import { runPass, sharedMap, signIn } from "@/tests/support/cloudDevices";
 import { type Device, succeeds } from "@/tests/support/device";
-import { type SeededRandom, seededRandom } from "@/tests/support/random";
+import { type SeededRandom, seededRandom, seedsOr } from "@/tests/support/random";
 
-const SEEDS: number[] = (process.env.TALK_SEEDS ?? "1,2,3").split(",").map(Number);
 const STEPS = 60;
 
 afterEach(() => vi.restoreAllMocks());
@@ -148,7 +147,7 @@ class Author {
   }
 }
 
-test.each(SEEDS)(
+test.each(seedsOr(1, 2, 3))(
   "no order of steps on two devices loses a sentence (seed %i)",
   async (seed) => {
     const author = new Author(await sharedMap(), seededRandom(seed));

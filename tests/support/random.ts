@@ -1,3 +1,8 @@
+/** The seeds of a random run. In the environment, `SEEDS=4,5,6` puts others in their place. */
+export function seedsOr(...usual: number[]): number[] {
+  return process.env.SEEDS?.split(",").map(Number) ?? usual;
+}
+
 /** A seeded random source (mulberry32), so that a random run replays. */
 export function seededRandom(seed: number) {
   let state = seed;
