@@ -33,27 +33,30 @@ export const getOrCreateFieldsCell = perOwner(createFieldJournal);
 export const getOrCreateStageTextsCell = perOwner(createStageTextJournal);
 export const getOrCreateCaptureCell = perOwner(createCaptureDraft);
 
+/** Where the text waits that is typed into a document or its talk, by the kind of the cell. */
+export const DOCUMENT_TEXTS = [
+  ["draft", getOrCreateJournalCell],
+  ["fields", getOrCreateFieldsCell],
+  ["stage-texts", getOrCreateStageTextsCell],
+] as const;
+
+const textCellsOf = (documentId: string, owner?: TextOwner) =>
+  DOCUMENT_TEXTS.map(([, cellOf]) => cellOf(documentId, owner));
+
 /** Loads the editor's cells ahead of the screen that shows them. Never rejects. */
-export async function warmDocumentLocalState(
-  documentId: string,
-  owner: TextOwner = getTextOwner(),
-): Promise<void> {
-  await Promise.all([
-    getOrCreateViewCell(documentId).start(),
-    getOrCreateJournalCell(documentId, owner).start(),
-    getOrCreateFieldsCell(documentId, owner).start(),
-    getOrCreateStageTextsCell(documentId, owner).start(),
-  ]);
+export async function warmDocumentLocalState(documentId: string, owner?: TextOwner): Promise<void> {
+  const cells = [getOrCreateViewCell(documentId), ...textCellsOf(documentId, owner)];
+  await Promise.all(cells.map((cell) => cell.start()));
 }
 
 /** Whether something was typed that is not in the document yet. Its local state must be warm. */
-export function holdsTypedText(documentId: string, owner: TextOwner = getTextOwner()): boolean {
-  const journal = getOrCreateJournalCell(documentId, owner).getSnapshot();
-  const fields = getOrCreateFieldsCell(documentId, owner).getSnapshot();
-  const slides = getOrCreateStageTextsCell(documentId, owner).getSnapshot();
-  // What could not be read may be such a text.
-  const isUnread = [journal, fields, slides].some(({ error }) => error !== undefined);
-  return isUnread || journal.value !== null || fields.value.length + slides.value.length > 0;
+export function holdsTypedText(documentId: string, owner?: TextOwner): boolean {
+  return textCellsOf(documentId, owner).some((cell) => {
+    const { value, error } = cell.getSnapshot();
+    const isEmpty = Array.isArray(value) ? value.length === 0 : value === null;
+    // What could not be read may be such a text.
+    return !isEmpty || error !== undefined;
+  });
 }
 
 function distinctIds(ids: readonly string[]): string[] {
@@ -87,7 +90,5 @@ export function primeNewDocumentLocalState(
     cell.update({ collapsedIds });
     void cell.flushQuietly();
   }
-  getOrCreateJournalCell(documentId).primeFresh();
-  getOrCreateFieldsCell(documentId).primeFresh();
-  getOrCreateStageTextsCell(documentId).primeFresh();
+  for (const texts of textCellsOf(documentId)) texts.primeFresh();
 }

@@ -2,10 +2,8 @@ import { parseJson } from "@velmora/format";
 import { keyValueStore } from "@velmora/platform/keyValueStore";
 import { discardEntries } from "../chunks";
 import {
+  DOCUMENT_TEXTS,
   getOrCreateCaptureCell,
-  getOrCreateFieldsCell,
-  getOrCreateJournalCell,
-  getOrCreateStageTextsCell,
   holdsTypedText,
   warmDocumentLocalState,
 } from "./documentCells";
@@ -20,12 +18,7 @@ import {
 
 const OWNERS_NOTED_KEY = "@velmora/typed-text-owners/v1";
 
-const CELLS = [
-  ["draft", getOrCreateJournalCell],
-  ["fields", getOrCreateFieldsCell],
-  ["stage-texts", getOrCreateStageTextsCell],
-  ["capture", getOrCreateCaptureCell],
-] as const;
+const CELLS = [...DOCUMENT_TEXTS, ["capture", getOrCreateCaptureCell]] as const;
 
 async function listStoredTexts({ suffix }: TextOwner) {
   const keys = await keyValueStore.getAllKeys();
@@ -42,9 +35,7 @@ async function listStoredTexts({ suffix }: TextOwner) {
 
 /** Whether somebody who is not signed in now has left text that is not in the document yet. */
 export async function holdsTextOfOthers(documentId: string): Promise<boolean> {
-  const starts = (["draft", "fields", "stage-texts"] as const).map(
-    (kind) => cellKeyPrefix(kind) + JSON.stringify(documentId),
-  );
+  const starts = DOCUMENT_TEXTS.map(([kind]) => cellKeyPrefix(kind) + JSON.stringify(documentId));
   const keys = await keyValueStore.getAllKeys();
   const suffixes = starts.flatMap((start) =>
     keys.filter((key) => key.startsWith(start)).map((key) => key.slice(start.length)),
