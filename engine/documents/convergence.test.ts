@@ -131,7 +131,8 @@ test.each(SEEDS)("what a device wrote and nobody deleted survives (seed %i)", as
   await first.run("open", { id });
 
   const unused = [...SENTENCES];
-  const standing = new Set<string>();
+  /** Who has deleted each sentence. When two have, it stays away until both take that back. */
+  const deletedBy = new Map<string, Set<EngineClient>>();
   /** The sentences that each device has written or deleted: all that its undo may touch. */
   const handled = new Map(devices.map((device) => [device, new Set<string>()]));
 
@@ -157,14 +158,17 @@ test.each(SEEDS)("what a device wrote and nobody deleted survives (seed %i)", as
         if (count(after) === count(before)) continue;
         if (travels) expect(handled.get(device)).toContain(sentence);
         handled.get(device)?.add(sentence);
-        if (count(after) > count(before)) standing.add(sentence);
-        else standing.delete(sentence);
+        const deleters = deletedBy.get(sentence) ?? new Set();
+        deletedBy.set(sentence, deleters);
+        if (count(after) > count(before)) deleters.delete(device);
+        else deleters.add(device);
       }
       return reply;
     });
   }
   await expectAgreement();
-  expect(sentencesOn(first)).toEqual(expect.arrayContaining([...standing]));
+  const standing = [...deletedBy].flatMap(([sentence, { size }]) => (size === 0 ? sentence : []));
+  expect(sentencesOn(first)).toEqual(expect.arrayContaining(standing));
   expect(SENTENCES).toEqual(expect.arrayContaining(sentencesOn(first)));
 });
 
