@@ -255,6 +255,14 @@ describe("menus", () => {
     });
   });
 
+  test("a topic's menu closes when a collaborator deletes the topic", async () => {
+    const { editor, device, view, topic } = await editSeedMap();
+    await view.onMore(topic("目标"));
+    await device.actions.deleteNode(topic("目标").id);
+    await device.settle();
+    expect(editor.now.sheet).toBeNull();
+  });
+
   test("an open relation is shown as collaborators change it, and closes when they delete it", async () => {
     const { editor, device, view, topic } = await editSeedMap();
     const [from, to] = [topic("目标").id, topic("风险").id];

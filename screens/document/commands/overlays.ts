@@ -46,11 +46,12 @@ export function showAiDraft(editor: Editor): void {
 }
 
 function hasLostItsSubject({ now }: Editor) {
-  const { overlay, nodesById, selectedGroup, document, model } = now;
+  const { overlay, sheet, nodesById, selectedGroup, document, model } = now;
   const { boundaries = [], summaries = [] } = document.groups ?? {};
   const groupExists = [...boundaries, ...summaries].some(({ id }) => id === selectedGroup?.id);
   return {
     overlay: overlay !== null && "nodeId" in overlay && !nodesById.has(overlay.nodeId),
+    menu: sheet?.kind === "actions" && sheet.nodeId && !nodesById.has(sheet.nodeId),
     relation: now.relationId !== null && !now.relation,
     group: selectedGroup !== null && !groupExists,
     presence: now.presenceSheetOpen && !model.collaborators?.length,
@@ -74,6 +75,7 @@ export const closeEmptiedLayers: Reaction = {
         ...(isUntold && { notice: "该主题已不在脑图中，AI 对话已关闭。" }),
       });
     }
+    if (lost.menu) setSheet(editor, null);
     if (lost.relation) editor.set({ relationId: null });
     if (lost.group) editor.set({ selectedGroup: null });
     if (lost.presence) editor.set({ presenceSheetOpen: false });
