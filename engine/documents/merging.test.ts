@@ -44,7 +44,7 @@ test("concurrent changes to one topic all stay", async () => {
   }
   await settle(phone, tablet);
   expect(phone.topic("前a后")).toMatchObject({
-    note: expect.stringMatching(/^(手机平板|平板手机)$/),
+    note: expect.stringMatching(/^(手机，平板|平板，手机)$/),
     style: { color: "#111", shape: "pill" },
     assetIds: [expect.any(String), expect.any(String)],
   });
@@ -242,6 +242,17 @@ describe("of a frame whose members two devices move away at once", () => {
     await settle(phone, tablet);
     expect(framed()).toBe(MEMBERS.slice(0, members).join(" "));
   });
+});
+
+test("a frame keeps its other topics when one is moved away while it is made", async () => {
+  const [phone, tablet] = await devices();
+  const [startNodeId, endNodeId] = [phone.idOf("a"), phone.idOf("c")];
+  await phone.run("createBoundary", { startNodeId, endNodeId });
+  await add(tablet, "根", "d");
+  await tablet.run("moveNode", { nodeId: endNodeId, parentId: tablet.idOf("d") });
+  await settle(phone, tablet);
+  const frame = { startNodeId, endNodeId: phone.idOf("b") };
+  expect(phone.document.groups?.boundaries).toEqual([expect.objectContaining(frame)]);
 });
 
 describe("a text that was being typed while a collaborator changed it", () => {
@@ -469,6 +480,23 @@ describe("undo", () => {
     await move(tablet, row.theirs, row.index);
     await phone.run("undo", {});
     expect(phone.outline()).toBe(row.undone);
+  });
+
+  test("of several moves takes each back, though the siblings were moved too", async () => {
+    const [phone, tablet] = await devices();
+    for (let i = 0; i < 2; i++) {
+      await phone.run("moveNodeUp", { nodeId: phone.idOf("c") });
+      await tablet.run("moveNodeDown", { nodeId: tablet.idOf("a") });
+    }
+    await settle(phone, tablet);
+    for (const [device, outline] of [
+      [phone, "根(b c a)"],
+      [tablet, "根(a b c)"],
+    ] as const) {
+      while (device.document.canUndo) await device.run("undo", {});
+      await settle(phone, tablet);
+      expect(phone.outline()).toBe(outline);
+    }
   });
 
   test("leaves a value that someone else has chosen again", async () => {

@@ -13,7 +13,7 @@ import * as v from "valibot";
 import { editing } from "../../handler";
 import { findTopic } from "../content";
 import { extensionField } from "../crdt/fields";
-import { type GroupKind, groupFields, relationFields } from "../crdt/items";
+import { type GroupKind, groupFields, relationFields, runFields } from "../crdt/items";
 import type { SheetEditor } from "../editing/SheetEditor";
 import { newId } from "../ids";
 import { refuse } from "../refuse";
@@ -53,7 +53,7 @@ function findGroup({ sheet }: SheetEditor, kind: GroupKind, wanted: string) {
   );
 }
 
-/** The ends of a run of siblings, in sibling order. */
+/** A run of siblings, in their order. */
 function checkRun({ sheet }: SheetEditor, kind: GroupKind, run: BoundaryInput) {
   const [start, end] = [findTopic(sheet, run.startNodeId), findTopic(sheet, run.endNodeId)];
   if (start.parent !== end.parent || (run.parentId && run.parentId !== start.parent?.id)) {
@@ -61,7 +61,8 @@ function checkRun({ sheet }: SheetEditor, kind: GroupKind, run: BoundaryInput) {
   }
   if (kind === "summary" && !start.parent) refuse("ROOT_IMMUTABLE", "中心主题不能添加概要。");
   const [first, last] = start.order <= end.order ? [start, end] : [end, start];
-  return { startNodeId: first.id, endNodeId: last.id };
+  const members = start.parent?.children.slice(first.order, last.order + 1) ?? [start];
+  return { startNodeId: first.id, endNodeId: last.id, memberIds: members.map(({ id }) => id) };
 }
 
 function createGroup(editor: SheetEditor, kind: GroupKind, input: BoundaryInput): string {
@@ -76,7 +77,7 @@ function updateGroup(editor: SheetEditor, kind: GroupKind, groupId: string, patc
   const run = checkRun(editor, kind, { startNodeId, endNodeId });
   const isSameRun = run.startNodeId === data.startNodeId && run.endNodeId === data.endNodeId;
   editor.transaction.update(key, {
-    ...(!isSameRun && { ends: [run.startNodeId, run.endNodeId] }),
+    ...(!isSameRun && runFields(run)),
     ...(title !== undefined && { label: title || undefined }),
     ...(color !== undefined && { color: color ?? undefined }),
     ...(shape && { shape }),

@@ -94,9 +94,13 @@ export function relationFields({ id, from, to, label, extensions }: PortableRela
   };
 }
 
-export function groupFields(kind: GroupKind, group: Omit<DocumentGroup, "parentId">): Fields {
-  const { id, startNodeId, endNodeId, title, color, shape } = group;
-  return { kind, id, ends: [startNodeId, endNodeId], label: title || undefined, color, shape };
+interface Run extends Pick<DocumentGroup, "startNodeId" | "endNodeId"> {
+  memberIds?: readonly string[];
+}
+
+export function groupFields(kind: GroupKind, group: Omit<DocumentGroup, "parentId"> & Run): Fields {
+  const { id, title, color, shape } = group;
+  return { kind, id, ...runFields(group), label: title || undefined, color, shape };
 }
 
 /** The two topic ids that a relation or a group names. */
@@ -107,7 +111,18 @@ export function endsOf({ ends }: Fields): [string, string] {
 /** Marks a topic that was moved out of a group. Of two new runs only one stays, but of these all. */
 export const leftField = (topicId: string) => `left:${topicId}`;
 
-/** After the ends, a group that has lost a member lists all the others. Answers who still belongs. */
+/**
+ * The ends of a group, and behind them all its members: somebody may be moving an end away. A
+ * portable document names only the ends.
+ */
+export function runFields({ startNodeId, endNodeId, memberIds = [] }: Run): Fields {
+  return {
+    ends: [startNodeId, endNodeId, ...memberIds],
+    ...Object.fromEntries(memberIds.map((id) => [leftField(id), undefined])),
+  };
+}
+
+/** Who still belongs to a group that lists its members. */
 export function listedMembers(group: Fields): string[] | undefined {
   const listed = Array.isArray(group.ends) ? group.ends.slice(2).map(textOf) : [];
   return listed.length > 0 ? listed.filter((id) => !(leftField(id) in group)) : undefined;

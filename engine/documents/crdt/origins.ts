@@ -7,7 +7,8 @@ export const stampOf = ({ peer, counter }: OpId): Stamp => `${counter}@${peer}`;
 
 /**
  * Undo restores a character or a place by a new operation, but older steps name the first one.
- * It only learns of new stamps, so an action that fails leaves nothing here that could mislead.
+ * It learns of new stamps, and of places that already are as they were, so an action that fails
+ * leaves nothing here that could mislead.
  */
 export class Origins {
   private readonly firsts = new Map<Stamp, Stamp>();

@@ -157,9 +157,9 @@ export class Transaction {
     const { key, from } = move;
     const isUnsafe = (item: ItemKey) => item === key || REMOVED in replica.fields(item);
     if (!this.isUnmoved(move) || replica.lineOf(from.parent).some(isUnsafe)) return;
-    if (this.move(key, from.parent, this.formerIndex(move))) {
-      this.authorship.origins.noteRestored(replica.placement(key).stamp, from.stamp);
-    }
+    // It may be there already, because others have moved its siblings.
+    this.move(key, from.parent, this.formerIndex(move));
+    this.authorship.origins.noteRestored(replica.placement(key).stamp, from.stamp);
   }
 
   private formerIndex({ key, from: { parent, previous, next, position } }: Move): number {
