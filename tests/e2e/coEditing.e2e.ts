@@ -126,7 +126,7 @@ test("what arrives while a text is being typed stays when that is saved", async 
 
   await inspect(phone);
   await press(phone, "jor-inspector-tab-stage");
-  await expect(phone.getByTestId("jor-stage-private-note-input")).toHaveValue("先讲故事再提问");
+  await expect(phone.getByTestId("jor-stage-private-note-input")).toHaveValue("先讲故事，再提问");
 });
 
 test("two people in one checklist and price list keep each other's ticks and amounts", async ({

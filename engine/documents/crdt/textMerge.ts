@@ -5,6 +5,7 @@ import {
   blockStarts,
   clausesOf,
   isListItem,
+  isRow,
   linesOf,
   type Piece,
   pairParts,
@@ -105,16 +106,28 @@ const isAscii = (text: string) => /^[ -~]*$/.test(text);
 
 const COLON = /^\s*[:：]\s*/;
 
-/** What both filled in behind one colon is listed: 负责人：小王、小李. */
+/** What ends a sentence or a clause, so that both added a new one behind it. */
+const STOP = /[。！？；，!?;,]\s*$/;
+
+/** What both filled in behind one colon is listed: 负责人：小王、小李. So is what both added behind a sentence. */
 function entryBehind(merged: string, first: Splice, { end, text }: Splice): string {
   // The first one may be gone again.
   if (/[:：]\s*$/.test(merged)) return text.replace(/^[、,]\s*/, "");
   if (first.start < end) return text;
   const front = merged.slice(0, merged.length - first.text.length);
   const entry = COLON.test(first.text) ? text.replace(COLON, "") : text;
-  if (entry === text && !/[:：]\s*$/.test(front)) return text;
-  if (/\p{P}\s*$/u.test(first.text)) return entry;
-  return (isAscii(first.text + text) ? ", " : "、") + entry;
+  const isClause = STOP.test(front);
+  if (entry === text && !isClause && !/[:：]\s*$/.test(front)) return text;
+  if (/\p{P}\s*$/u.test(first.text) || /^\s*\p{P}/u.test(entry)) return entry;
+  return (isAscii(first.text + text) ? ", " : isClause ? "，" : "、") + entry.trimStart();
+}
+
+/** Two whole wordings. */
+function sideBySide(one: string, other: string): string {
+  const both = one + other;
+  if (both.includes("\n")) return `${one}\n${other}`;
+  const mark = /\p{P}\s*$/u.test(one) ? "" : isAscii(both) ? "," : "，";
+  return one + mark + (isAscii(both) ? " " : "") + other;
 }
 
 /** Merges two wordings. Where both wrote in one place, one of them stands there whole. */
@@ -130,9 +143,9 @@ function mergePhrases(base: string, earlier: string, later: string): string {
       losers.add(loser);
   }
   // Who wrote it anew must find it again, so both stay.
-  if ([...losers].some((loser) => isRewritten(base, loser))) {
-    const both = earlier + later;
-    return [earlier, later].join(both.includes("\n") ? "\n" : isAscii(both) ? ", " : "，");
+  const isBegun = base === "" && splices.length > 1;
+  if (isBegun || [...losers].some((loser) => isRewritten(base, loser))) {
+    return sideBySide(earlier, later);
   }
 
   const inOrder = splices.sort((a, b) => a.start - b.start || a.end - b.end || byMarks(a, b, base));
@@ -289,17 +302,42 @@ function joinClauses(clauses: readonly Piece[]): string {
   return clauses.map(({ text, gap }, i) => text + (i < last ? gaps[i] : gap)).join("");
 }
 
+const BRACKETS = ["()", "（）", "【】", "《》", "“”", "「」"];
+
+/** Whether each bracket and quote has its other half. */
+const isClosed = (text: string) =>
+  BRACKETS.every(([open = "", close = ""]) => text.split(open).length === text.split(close).length);
+
+/** Merges two versions of a table's row, cell by cell. Undefined if it has other columns now. */
+function mergeCells(base: string, earlier: string, later: string): string | undefined {
+  const [start, theirs, ours] = [base, earlier, later].map((line) => line.split("|"));
+  if (!start || !theirs || theirs.length !== start.length || ours?.length !== start.length) {
+    return undefined;
+  }
+  const merged = start.map((cell, i) => {
+    const [their = "", our = ""] = [theirs[i], ours[i]];
+    if (their === cell) return our;
+    if (our === cell) return their;
+    const words = mergeClauses(cell.trim(), their.trim(), our.trim());
+    return our.replace(our.trim(), () => words);
+  });
+  return merged.join("|");
+}
+
 /** Merges two versions of a line, clause by clause. */
 function mergeClauses(base: string, earlier: string, later: string): string {
   if (earlier === base || earlier === later) return later;
   if (later === base) return earlier;
   // What one has reworded outlasts its deletion by the other.
   if (!earlier || !later) return earlier || later;
+  const row = isRow(base) && mergeCells(base, earlier, later);
+  if (row) return row;
   const [start, theirs, ours] = [clausesOf(base), clausesOf(earlier), clausesOf(later)];
-  const merged =
-    start.length === 1 || Math.max(theirs.length, ours.length) < 2
-      ? mergePhrases(base, earlier, later)
-      : joinClauses(mergeParts(start, theirs, ours, mergePhrases));
+  const isOne = start.length === 1 || Math.max(theirs.length, ours.length) < 2;
+  const joined = isOne ? "" : joinClauses(mergeParts(start, theirs, ours, mergePhrases));
+  // A bracket around several clauses may have lost its other half with one of them.
+  const isTorn = !isClosed(joined) && [base, earlier, later].every(isClosed);
+  const merged = isOne || isTorn ? mergePhrases(base, earlier, later) : joined;
   const endsOpen = COMMA.test(earlier) || COMMA.test(later);
   return endsOpen ? merged : merged.replace(COMMA, "");
 }

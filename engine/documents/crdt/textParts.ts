@@ -4,6 +4,9 @@ import { valuesIn, withoutValues } from "./values";
 /** Between more lines than this, reworded ones are not looked for. */
 const MAX_COMPARISONS = 10_000;
 
+/** How much alike two rows are that share most of their cells. Such with the same words are more so. */
+const SAME_ROW = 0.85;
+
 /** Less than one character more or less makes. */
 const TIE_BREAK = 1e-6;
 
@@ -61,6 +64,29 @@ function wordsOf(line: string): string {
   const words = withoutValues(item).replace(/\[[ xX]\]|[\s\p{P}\p{Sm}\p{Sc}\p{Sk}]/gu, "");
   return words || (valuesIn(item)[0] ?? "");
 }
+
+export const isRow = (line: string) => /^\s*\|/.test(line);
+
+/** Whether the rows agree in their first cell, and in at least half of the others. */
+function isSameRow(one: string, other: string): boolean {
+  const [cells = [], others = []] = [one, other].map((line) =>
+    line
+      .trim()
+      .replace(/^\||\|$/g, "")
+      .split("|")
+      .map((cell) => cell.trim()),
+  );
+  const kept = cells.filter((cell, i) => cell === others[i]).length - 1;
+  const rest = Math.max(cells.length, others.length) - 1;
+  return cells[0] === others[0] && kept > 0 && kept >= rest / 2;
+}
+
+/** Whether the line is the head of a table, with dashes below it. */
+const isHead = (lines: readonly string[], i: number) =>
+  isRow(lines[i] ?? "") && /^\s*\|[\s|:-]*-[\s|:-]*$/.test(lines[i + 1] ?? "");
+
+/** The first word of a line: 周一 in 周一 语文 数学. */
+const labelOf = (line: string) => /^(?:[^\s:：]|:(?=\d))+/.exec(itemOf(line))?.[0] ?? "";
 
 /** From 0 for unlike words to 1 for the same. Words that were only added to stay alike. */
 function likeness(one: string, other: string): number {
@@ -148,13 +174,17 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
   const fresh = after.flatMap((_, i) => (origins[i] === -1 ? [i] : []));
   if (lost.length === 0 || fresh.length * before.length > MAX_COMPARISONS) return origins;
   const words = before.map(wordsOf);
+  const labels = before.map(labelOf);
   const likest = fresh.map((to) => {
     const line = after[to] ?? "";
-    const wording = wordsOf(line);
-    // 周一： and 周二： differ only in their values, so a line that was filled in goes by its beginning.
+    const [wording, label] = [wordsOf(line), labelOf(line)];
     const scores = words.map((word, from) => {
-      const isFilledIn = word && line.startsWith(before[from] ?? "");
-      return likeness(word, wording) + (isFilledIn ? TIE_BREAK : 0);
+      const old = before[from] ?? "";
+      const isRowOf = isRow(line) && isRow(old) && isSameRow(line, old);
+      const least = isRowOf || (isHead(after, to) && isHead(before, from)) ? SAME_ROW : 0;
+      // 周一 语文 and 周二 语文 differ only in their values, so the beginning breaks a tie.
+      const beginsAlike = word && (line.startsWith(old) || (label && label === labels[from]));
+      return Math.max(likeness(word, wording), least) + (beginsAlike ? TIE_BREAK : 0);
     });
     const score = Math.max(...scores);
     const from = scores.indexOf(score);
@@ -162,7 +192,7 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
     return { from, to, score: scores.lastIndexOf(score) === from ? score : 0 };
   });
   for (const { from, to, score } of likest.sort((a, b) => b.score - a.score)) {
-    if (score > 0.5 && isFree(from, to)) pairAround(from, to);
+    if (score > 0.5 + TIE_BREAK && isFree(from, to)) pairAround(from, to);
   }
   return origins;
 }
