@@ -25,17 +25,18 @@ export function toActiveDraft(preview: AiPreview, job: DeliveredJob): ActiveAiDr
   return { ...preview, draftId: job.draftId, jobId: job.id, pricePoints: job.pricePoints };
 }
 
-async function showTarget(core: Core, documentId: string, sheetId: string | undefined) {
-  const { document } = core.latestModel;
-  if (document?.id === documentId && (!sheetId || document.activeSheetId === sheetId)) return;
+/** A new map has no place yet, whatever the draft says. */
+function placeOf({ taskType, quote }: AiDraft) {
+  return taskType === "mindmap" ? undefined : quote?.request.context;
+}
+
+function requireMap(core: Core, documentId: string): void {
   if (isInLocalTrash(core.sync.autoSyncMeta, documentId)) {
     throw new Error("目标脑图在回收站中，请先将它恢复，再打开草稿。");
   }
   if (!core.currentRecords?.some(({ id }) => id === documentId)) {
     throw new Error("目标脑图尚未下载到本机，请先联网同步或打开原文档后再恢复草稿。");
   }
-  const opened = await core.runAction("open", { id: documentId, ...(sheetId && { sheetId }) });
-  if (!opened.ok) throw new Error(opened.message);
 }
 
 function groupMetaOf({ payload }: AiDraft): Record<string, BranchGroupMeta> {
@@ -52,7 +53,10 @@ function withPrivacyNotice(warnings: string[], excludedCount = 0): string[] {
   return [`已自动排除 ${excludedCount} 个私密节点，不会发送给模型。`, ...warnings];
 }
 
-/** Makes a delivered draft the active one. It rejects with whatever stands in the way. */
+/**
+ * Makes a delivered draft the active one. It rejects with whatever stands in the way. Its map stays as it
+ * is, since the user may be at work in another by now, and shows the draft once it is opened.
+ */
 export async function openAiDraftPreview(
   ai: AiRuntime,
   job: DeliveredJob,
@@ -61,10 +65,9 @@ export async function openAiDraftPreview(
 ): Outcome {
   const { core } = ai;
   const deviceId = await getOrCreateAiDeviceId();
-  // A new map has no place yet, whatever the draft says.
-  const context = draft.taskType === "mindmap" ? undefined : draft.quote?.request.context;
+  const context = placeOf(draft);
   const { documentId, sheetId } = context ?? {};
-  if (documentId) await showTarget(core, documentId, sheetId);
+  if (documentId) requireMap(core, documentId);
   const isPresentation = draft.taskType === "presentation";
   const stage =
     isPresentation && documentId ? await loadSavedStageAsync(documentId, sheetId) : null;
@@ -88,6 +91,24 @@ export async function openAiDraftPreview(
     },
   });
   return { ok: true };
+}
+
+/** For a draft that the user asks to see: it opens the map too. */
+export async function reopenAiDraft(
+  ai: AiRuntime,
+  job: DeliveredJob,
+  draft: AiDraft,
+  work: Work,
+): Outcome {
+  const { core } = ai;
+  const { documentId: id, sheetId } = placeOf(draft) ?? {};
+  const { document } = core.latestModel;
+  if (id && (document?.id !== id || (sheetId && document.activeSheetId !== sheetId))) {
+    requireMap(core, id);
+    const opened = await core.runAction("open", { id, ...(sheetId && { sheetId }) });
+    if (!opened.ok) throw new Error(opened.message);
+  }
+  return openAiDraftPreview(ai, job, draft, work);
 }
 
 export function dismissActiveAiDraft(ai: AiRuntime): void {

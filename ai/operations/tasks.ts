@@ -7,7 +7,7 @@ import { getMobileAiSessionSnapshot, updateMobileAiSession } from "../session";
 import { type AiRuntime, canceled, SIGN_IN_AGAIN, SIGN_IN_FIRST } from "./AiRuntime";
 import { CANCEL_TROUBLES, cancelJob, cancelStartedTask } from "./cancel";
 import { cannotAfford, runJob, stageOf, withDraft } from "./jobs";
-import { openAiDraftPreview } from "./preview";
+import { openAiDraftPreview, reopenAiDraft } from "./preview";
 import { holdToQuote, withTypeOf } from "./quotedDraft";
 import { TASK_WORDING } from "./quotes";
 import type { StartedTask } from "./Work";
@@ -73,7 +73,7 @@ export async function openAiJobDraft(ai: AiRuntime, jobId: string): Outcome {
   return ai.whileBusy(account, "正在读取 AI 草稿…", async (work) => {
     const job = withDraft(await getAiTask(account, jobId, work.signal));
     const draft = await fetchAiDraft(account, job.draftId, work.signal);
-    return openAiDraftPreview(ai, job, withTypeOf(draft, job), work);
+    return reopenAiDraft(ai, job, withTypeOf(draft, job), work);
   });
 }
 

@@ -1,4 +1,5 @@
 import { expect, type Page } from "@playwright/test";
+import { TEST_PASSWORD } from "../service/service";
 import {
   chooseFromDocumentMenu,
   chooseFromTopicMenu,
@@ -150,6 +151,57 @@ test("a talk left undecided is offered in no other map, and ends on its stage fr
   await press(page, "jor-ai-apply-draft", "jor-stage-close");
   await expect(page.getByTestId("jor-ai-create-modal")).toHaveCount(0);
   await expect(topic(page, "计划")).toBeVisible();
+});
+
+test("a draft that comes late interrupts neither another map nor a talk", async ({
+  page,
+  service,
+}) => {
+  const { accountId } = await openAppSignedIn(page, service);
+  const apply = page.getByTestId("jor-ai-apply-branch-draft");
+  await openMap(page);
+  const askAndGoOn = async () => {
+    await pressTopic(page, "计划");
+    await chooseFromTopicMenu(page, "jor-menu-ai-branch");
+    const deliver = service.traffic.hold(/\/drafts\//);
+    await press(page, "jor-ai-start-branch", "jor-ai-branch-quote-confirm");
+    await press(page, "jor-ai-branch-modal-close");
+    return deliver;
+  };
+  const deliverToOtherMap = await askAndGoOn();
+  await leaveMap(page);
+  await createMap(page);
+  await press(page, "jor-edit-node");
+  const refreshed = page.waitForResponse(/\/ai\/credits/);
+  deliverToOtherMap();
+  await refreshed;
+  await typeTitle(page, "别的图");
+  await leaveMap(page);
+  await openMap(page);
+  await expect(apply).toBeVisible();
+  await page.getByRole("button", { name: "放弃", exact: true }).click();
+  await press(page, "jor-ai-branch-modal-close");
+
+  const deliverToTalk = await askAndGoOn();
+  await chooseFromDocumentMenu(page, "jor-doc-stage");
+  const refreshedAgain = page.waitForResponse(/\/ai\/credits/);
+  deliverToTalk();
+  await refreshedAgain;
+  await press(page, "jor-stage-close");
+  await expect(apply).toBeVisible();
+  expect(service.state.ai.of(accountId).credits).toEqual({ available: 94, held: 0 });
+});
+
+test("who has to sign in again finds what they had filled in", async ({ page, service }) => {
+  const { accountId } = await openAppSignedIn(page, service);
+  await openMap(page);
+  await chooseFromDocumentMenu(page, "jor-doc-ai-stage");
+  await fill(page, { "jor-ai-topic-input": "说服董事会" });
+  service.expireSignIn(accountId);
+  await press(page, "jor-ai-start-mindmap", "jor-ai-open-login");
+  await fill(page, { "jor-cloud-reauth-password": TEST_PASSWORD });
+  await press(page, "jor-cloud-reauth-submit", "jor-cloud-account-modal-close");
+  await expect(page.getByTestId("jor-ai-topic-input")).toHaveValue("说服董事会");
 });
 
 test("a branch task that loses its connection behind a closed dialog is paid once", async ({

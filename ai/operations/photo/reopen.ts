@@ -9,7 +9,7 @@ import { getOrCreateAiDeviceId } from "../../service/ids";
 import { fetchAiSourceImage } from "../../service/transport";
 import { type AiRuntime, canceled, SIGN_IN_FIRST } from "../AiRuntime";
 import { withDraft } from "../jobs";
-import { openAiDraftPreview, previewDraft, toActiveDraft } from "../preview";
+import { previewDraft, reopenAiDraft, toActiveDraft } from "../preview";
 import { withTypeOf } from "../quotedDraft";
 import type { Work } from "../Work";
 import { newPhotoSession } from "./flow";
@@ -32,7 +32,7 @@ async function downloadPhotos(account: CloudAccount, sourceId: string | undefine
 async function reopen(ai: AiRuntime, account: CloudAccount, jobId: string, work: Work): Outcome {
   const job = withDraft(await getAiTask(account, jobId, work.signal));
   const draft = withTypeOf(await fetchAiDraft(account, job.draftId, work.signal), job);
-  if (draft.taskType !== "mindmap") return openAiDraftPreview(ai, job, draft, work);
+  if (draft.taskType !== "mindmap") return reopenAiDraft(ai, job, draft, work);
 
   const deviceId = await getOrCreateAiDeviceId();
   const preview = await previewDraft(ai.core, { draft: draft.whole, deviceId });

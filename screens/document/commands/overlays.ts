@@ -1,6 +1,6 @@
 import { isDraftFor } from "@velmora/model";
 import type { Editor, Reaction } from "../state/Editor";
-import type { EditorOverlay } from "../state/editorState";
+import { type EditorOverlay, hasChanges } from "../state/editorState";
 import { afterLeavingSheet, setSheet } from "./sheet";
 
 /** A dialog may turn to another sheet, or remove the inspected topic. */
@@ -22,13 +22,18 @@ export async function openAiBranch(editor: Editor): Promise<void> {
   if (!editor.now.readonly) await openOverlay(editor, aiBranchOverlay(editor));
 }
 
+/** Typing, or a talk before its audience, is not to be interrupted. */
+const isEngaged = ({ stage, editing, sheet }: Editor["now"]) =>
+  stage !== null || editing !== null || hasChanges(sheet);
+
 /** A draft for this document opens its dialog once, and never in the place of another dialog. */
 export const openAiDraft: Reaction = {
-  on: (now) => [now.model.aiState.activeDraft],
+  on: (now) => [now.model.aiState.activeDraft, now.document.activeSheetId, isEngaged(now)],
   run(editor) {
     const { model, document, overlay, openedAiDraftId } = editor.now;
     const draft = model.aiState.activeDraft;
     if (!draft) return editor.set({ openedAiDraftId: null });
+    if (isEngaged(editor.now)) return;
     if (!isDraftFor(document, draft) || draft.draftId === openedAiDraftId) return;
     if (draft.taskType !== "branch" && draft.taskType !== "presentation") return;
     const dialog: EditorOverlay =
