@@ -80,14 +80,15 @@ export function createPhotoFlowOperations(ai: AiRuntime) {
   }
 
   /**
-   * Photos from the camera are nowhere else. Who has to leave, to sign in or to open the map again,
-   * finds them there for the same place.
+   * Photos from the camera are nowhere else. Who has to leave, to sign in, to open the map again or to wait
+   * for the connection, finds them there for the same place.
    */
   function keepPhotos(): void {
-    const { aiState, document } = core.latestModel;
+    const { aiState, document, cloudOnline } = core.latestModel;
     const flow = photosIn(aiState.photoSession);
-    const mustSignIn = !core.sync.accountSession || core.sync.authExpired;
-    if (flow && (mustSignIn || isTargetClosed(document, flow.target)))
+    const { accountSession, authExpired } = core.sync;
+    const cannotAsk = !accountSession || authExpired || cloudOnline === false;
+    if (flow && (cannotAsk || flow.errorMessage || isTargetClosed(document, flow.target)))
       ai.photosLeftBehind = { flow };
   }
 

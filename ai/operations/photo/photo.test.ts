@@ -154,6 +154,20 @@ it("keeps the photos of who leaves to sign in or to open the map, for the same p
   expect(flow()?.stagedPhotos).toEqual([]);
 });
 
+it("keeps the photos of who waits for the service, and not of who simply leaves", async () => {
+  const { phone, service, stage, run, flow } = await photoDevice();
+  const reopen = () => {
+    phone.actions.closePhotoMindmapFlow();
+    phone.actions.openPhotoMindmapFlow({ mode: "new" });
+    return flow()?.stagedPhotos.map(({ name }) => name);
+  };
+  stage(["板书.png"]);
+  service.traffic.on("POST /v1/ai/quotes", { refuse: { status: 503 } });
+  expect(await run()).toMatchObject({ ok: false });
+  expect(reopen()).toEqual(["板书.png"]);
+  expect(reopen()).toEqual([]);
+});
+
 it("keeps the photos of who signs out amid them, for no other account", async () => {
   const { phone, service, stage, flow } = await photoDevice();
   const photosFor = async (email?: string) => {
