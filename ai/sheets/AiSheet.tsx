@@ -1,12 +1,18 @@
 import { needsSignIn } from "@velmora/model";
-import { Card, Description, SheetButton, SheetShell } from "@velmora/ui";
-import type { ComponentProps } from "react";
+import { Card, Description, LazyOverlayMount, SheetButton, SheetShell } from "@velmora/ui";
+import { type ComponentProps, useState } from "react";
+import { CloudAccountModal } from "@/cloud/account/CloudAccountModal";
 import type { AiRequest, AiSheetProps } from "./useAiRequest";
 import type { SheetWording } from "./wording";
 
-function SignInCard({ sheet, wording }: { sheet: AiSheetProps; wording: SheetWording }) {
-  const { frame } = sheet;
-  const expired = needsSignIn(sheet.model);
+interface SignInCardProps {
+  sheet: AiSheetProps;
+  wording: SheetWording;
+  onSignIn: () => void;
+}
+
+function SignInCard({ sheet: { frame, model }, wording, onSignIn }: SignInCardProps) {
+  const expired = needsSignIn(model);
   return (
     <Card
       frame={frame}
@@ -19,10 +25,7 @@ function SignInCard({ sheet, wording }: { sheet: AiSheetProps; wording: SheetWor
         variant="primary"
         label={expired ? "重新登录云账户" : "前往登录云账户"}
         testID={`${wording.idPrefix}-open-login`}
-        onPress={() => {
-          sheet.onClose();
-          sheet.onOpenAccount();
-        }}
+        onPress={onSignIn}
       />
     </Card>
   );
@@ -38,19 +41,38 @@ interface AiSheetFrameProps
   wording: SheetWording;
 }
 
-/** The frame of both AI sheets. Its content is for those who are signed in. */
+/**
+ * The frame of both AI sheets. Its content is for those who are signed in. They sign in over it, and so
+ * find there what they had filled in.
+ */
 export function AiSheet({ sheet, request, wording, children, ...shell }: AiSheetFrameProps) {
-  const { visible, frame, reducedMotion, onClose, model } = sheet;
+  const { visible, frame, reducedMotion, onClose, model, actions } = sheet;
   const { alertText, quote } = request;
+  const [accountOpen, setAccountOpen] = useState(false);
   const signedIn = model.cloudAccount !== null && !needsSignIn(model);
   return (
-    <SheetShell
-      {...shell}
-      {...{ visible, frame, reducedMotion, onClose }}
-      messages={{ error: alertText, notice: "" }}
-      revealEndFor={quote?.quote.id}
-    >
-      {signedIn ? children : <SignInCard sheet={sheet} wording={wording} />}
-    </SheetShell>
+    <>
+      <SheetShell
+        {...shell}
+        {...{ visible, frame, reducedMotion, onClose }}
+        messages={{ error: alertText, notice: "" }}
+        revealEndFor={quote?.quote.id}
+      >
+        {signedIn ? (
+          children
+        ) : (
+          <SignInCard sheet={sheet} wording={wording} onSignIn={() => setAccountOpen(true)} />
+        )}
+      </SheetShell>
+      <LazyOverlayMount visible={accountOpen}>
+        {() => (
+          <CloudAccountModal
+            visible={accountOpen}
+            {...{ model, actions, frame, reducedMotion }}
+            onClose={() => setAccountOpen(false)}
+          />
+        )}
+      </LazyOverlayMount>
+    </>
   );
 }

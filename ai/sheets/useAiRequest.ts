@@ -15,7 +15,6 @@ export interface AiSheetProps {
   frame: PresentationFrame;
   reducedMotion?: boolean;
   onClose: () => void;
-  onOpenAccount: () => void;
 }
 
 function dismissQuote(): void {

@@ -9,7 +9,7 @@ import {
   SegmentedControl,
   SheetButton,
   TextField,
-  useForm,
+  useOwnForm,
 } from "@velmora/ui";
 import { AiSheet } from "../AiSheet";
 import { ReferenceSection } from "../ReferenceSection";
@@ -80,7 +80,7 @@ export function AiBranchModal(sheet: AiSheetProps & { targetNode: DocumentNode }
   const nodeId = targetNode.id;
   const resumed = useResumedRequest(model, "branch", nodeId);
   const { branchAction, detail, instruction } = resumed?.parameters ?? INITIAL;
-  const { values: inputs, set } = useForm<BranchInputs>({ branchAction, detail, instruction });
+  const { values: inputs, set } = useOwnForm<BranchInputs>({ branchAction, detail, instruction });
   const request = useAiRequest(sheet, resumed);
   const reference = useReferenceSource(request, resumed?.attachment);
   const task = { request, wording: BRANCH_WORDING };

@@ -84,6 +84,7 @@ export function AiCreateModal(sheet: AiCreateModalProps) {
   const isShownHere = { mindmap: true, presentation: Boolean(sheet.onAppliedStage), branch: false };
   const draft = activeDraft && isShownHere[activeDraft.taskType] ? activeDraft : null;
   const tabTitle = tab === "jobs" ? "AI 任务与草稿" : "AI 新建脑图";
+  const isForTalk = lockTaskKind && (draft?.taskType ?? inputs.mode) === "presentation";
 
   async function applyDraft() {
     if (!(await request.run(() => actions.applyActiveAiDraft()))) return;
@@ -132,7 +133,7 @@ export function AiCreateModal(sheet: AiCreateModalProps) {
       sheet={sheet}
       request={request}
       wording={CREATE_WORDING}
-      title={lockTaskKind && inputs.mode === "presentation" ? "AI 生成演说路线" : tabTitle}
+      title={isForTalk ? "AI 生成演说路线" : tabTitle}
       subtitle={subtitleOf(model, inputs.mode)}
       testID="jor-ai-create-modal"
     >

@@ -125,21 +125,18 @@ function TopicDialogs(screen: EditorProps) {
 
 function AiDialogs(screen: EditorProps) {
   const { editor, now, handlers } = screen;
-  const shared = {
-    model: now.model,
-    onOpenAccount: () => editor.set({ overlay: { kind: "account" } }),
-  };
+  const { model } = now;
   const branch = overlayOf(screen, "ai-branch");
   return (
     <>
       <DialogMount screen={screen} subject={branch && now.nodesById.get(branch.nodeId)}>
-        {(dialog, node) => <AiBranchModal {...dialog} {...shared} targetNode={node} />}
+        {(dialog, node) => <AiBranchModal {...dialog} model={model} targetNode={node} />}
       </DialogMount>
       <DialogMount screen={screen} subject={overlayOf(screen, "ai-presentation")}>
         {(dialog) => (
           <AiCreateModal
             {...dialog}
-            {...shared}
+            model={model}
             initialTaskKind="presentation"
             lockTaskKind
             onAppliedStage={handlers.header.onOpenStage}

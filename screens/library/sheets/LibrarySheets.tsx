@@ -70,7 +70,7 @@ export function LibrarySheets({ library, model, updater, reducedMotion }: Librar
         onOpenAccount={store.openAccount}
       />
       <AndroidUpdateModal {...sheet("update")} updater={updater} />
-      <AiCreateModal {...sheet("ai")} onOpenAccount={store.openAccount} />
+      <AiCreateModal {...sheet("ai")} />
       <CollectionsManageModal
         {...sheet("collections")}
         collections={lists.collections}
