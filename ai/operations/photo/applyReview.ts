@@ -19,7 +19,7 @@ import type { AiRuntime } from "../AiRuntime";
 import { applyPlan, asNote, deliverReceipt } from "../application";
 import { SIGN_IN_TO_APPLY } from "../apply";
 import { previewDraft } from "../preview";
-import { appendTargetOf } from "./request";
+import { appendTargetOf, hasLostItsPlace, PLACE_LOST } from "./request";
 
 async function storePhotos(photos: PhotoReview["photos"]): Promise<AiReferencePhoto[]> {
   const references: AiReferencePhoto[] = [];
@@ -70,6 +70,15 @@ async function applyReview(
   return change;
 }
 
+/** The same draft, with the user's corrections, for a map of its own. */
+async function asNewMap(core: Core, review: PhotoReview, draft: AiDraft): Promise<PhotoReview> {
+  const deviceId = await getOrCreateAiDeviceId();
+  const preview = await previewDraft(core, { draft: draft.whole, deviceId });
+  const { targetDocumentId, targetSheetId, targetRootNodeId } = preview;
+  const place = { targetDocumentId, targetSheetId, targetRootNodeId };
+  return { ...review, target: { mode: "new" }, draft: { ...review.draft, ...place } };
+}
+
 export function applyPhotoMindmapReview(ai: AiRuntime, choices: PhotoReviewChoices): Outcome {
   const { core, photoDraft: draft } = ai;
   const refusals = {
@@ -87,6 +96,11 @@ export function applyPhotoMindmapReview(ai: AiRuntime, choices: PhotoReviewChoic
 
     show({ busyMessage: "正在写入原图附件并校验采纳许可…", errorMessage: undefined });
     try {
+      if (hasLostItsPlace(core, review.target)) {
+        const moved = await asNewMap(core, review, draft);
+        show({ busyMessage: undefined, errorMessage: PLACE_LOST, review: moved });
+        return failure(PLACE_LOST);
+      }
       const change = await applyReview(core, account, { review, draft }, choices);
       if (ai.photoDraft === draft) ai.photoDraft = undefined;
       await deliverReceipt(ai, account);

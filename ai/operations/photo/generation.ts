@@ -4,6 +4,7 @@ import {
   failure,
   type Outcome,
   type PhotoMindmapSession,
+  type PhotoMindmapTarget,
   type PhotoQuote,
   updatePhotoSession,
 } from "@velmora/model";
@@ -27,8 +28,10 @@ import { holdToQuote } from "../quotedDraft";
 import type { Work } from "../Work";
 import {
   appendTargetOf,
+  hasLostItsPlace,
   hasSameInputs,
   isTargetClosed,
+  PLACE_LOST,
   quoteFingerprintOf,
   taskNameOf,
 } from "./request";
@@ -103,8 +106,11 @@ async function quotePhotos(run: Run): Promise<AiQuote> {
 
 async function openReview(run: Run, job: DeliveredJob): Outcome {
   const { ai, account, flow, work } = run;
-  const { target, stagedPhotos } = flow;
+  const { stagedPhotos } = flow;
   const draft = holdToQuote(await fetchAiDraft(account, job.draftId, work.signal), quotedOf(flow));
+  // It is paid for, and asking again would lead to the same.
+  const isPlaceLost = hasLostItsPlace(ai.core, flow.target);
+  const target: PhotoMindmapTarget = isPlaceLost ? { mode: "new" } : flow.target;
   const request = {
     draft: draft.whole,
     deviceId: await getOrCreateAiDeviceId(),
@@ -119,8 +125,9 @@ async function openReview(run: Run, job: DeliveredJob): Outcome {
     blockId: `img_${index + 1}`,
   }));
   ai.photoDraft = draft;
-  const review = { draft: toActiveDraft(preview, job), target, photos };
-  show(run, { stage: "review", busyMessage: undefined, review });
+  const warnings = isPlaceLost ? [PLACE_LOST, ...preview.warnings] : preview.warnings;
+  const review = { draft: toActiveDraft({ ...preview, warnings }, job), target, photos };
+  show(run, { stage: "review", busyMessage: undefined, target, review });
   void refreshCloudOverview(ai.core, account);
   return { ok: true };
 }
@@ -128,7 +135,7 @@ async function openReview(run: Run, job: DeliveredJob): Outcome {
 async function recognize(run: Run, quote: PhotoQuote): Outcome {
   const { ai, account, flow, work } = run;
   const { quoteId: id, pricePoints, warnings, expiresAt, fingerprint } = quote;
-  if (cannotAfford(ai, quote)) throw new Error(INSUFFICIENT_CREDITS_MESSAGE);
+  if (await cannotAfford(ai, account, quote)) throw new Error(INSUFFICIENT_CREDITS_MESSAGE);
   show(run, {
     stage: "generating",
     pendingQuote: null,
@@ -190,6 +197,10 @@ export async function runPhotoMindmapGeneration(ai: AiRuntime): Outcome {
   if (!account) return failWithPhotoError("请先登录云账户后再使用 AI 识图转脑图。");
   if (core.latestModel.cloudOnline === false) {
     return failWithPhotoError("当前离线，联网后才能上传照片并生成脑图。");
+  }
+  if (hasLostItsPlace(core, flow.target)) {
+    updatePhotoSession(core, { target: { mode: "new" }, pendingQuote: null });
+    return failWithPhotoError(PLACE_LOST);
   }
   const obstacle = obstacleOf(core.latestModel, flow);
   if (obstacle) return failWithPhotoError(obstacle);

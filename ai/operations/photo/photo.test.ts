@@ -325,6 +325,40 @@ it("reviews only a map draft, and reopens any other in the ordinary preview", as
   expect(outline()).toBe("计划(设计(草图 评审))");
 });
 
+it.each(["generation", "review"])(
+  "makes a map of its own, paid once, when its topic is deleted during the %s",
+  async (stageOfDeletion) => {
+    const { service, phone, account, openMap, stage, run, review, apply, flow, outline } =
+      await photoDevice();
+    await openMap("预算");
+    const { id: documentId, activeSheetId: sheetId } = phone.document;
+    const { id: parentNodeId } = phone.topic("预算");
+    const target = { documentId, sheetId, parentNodeId, parentTitle: "预算" };
+    stage(["板书.png"], { mode: "append", ...target });
+    const deleteTopic = () => succeeds(phone.actions.deleteNode(parentNodeId));
+    if (stageOfDeletion === "generation") {
+      await succeeds(run());
+      const deliver = service.traffic.hold(DRAFT);
+      const running = run();
+      await deleteTopic();
+      deliver();
+      await succeeds(running);
+    } else {
+      await review();
+      await deleteTopic();
+      expect(await apply()).toMatchObject({
+        ok: false,
+        message: expect.stringContaining("新脑图"),
+      });
+    }
+    expect(flow()?.review?.target).toEqual({ mode: "new" });
+    await succeeds(apply({ attachReferencePhotos: false }));
+    expect(phone.document.id).not.toBe(documentId);
+    expect(outline()).toContain("核心概念");
+    expect(account.runs.size).toBe(1);
+  },
+);
+
 describe("a stop", () => {
   async function generating() {
     const ai = await photoDevice();

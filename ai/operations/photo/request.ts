@@ -1,5 +1,5 @@
 import type { EngineDocument } from "@velmora/format";
-import type { PhotoMindmapSession, PhotoMindmapTarget } from "@velmora/model";
+import type { Core, PhotoMindmapSession, PhotoMindmapTarget } from "@velmora/model";
 import { digestOfBase64 } from "@velmora/platform/bytes";
 
 export function appendTargetOf(target: PhotoMindmapTarget) {
@@ -10,6 +10,22 @@ export function appendTargetOf(target: PhotoMindmapTarget) {
 /** Where the photos are to go is known only while its map is open. */
 export function isTargetClosed(document: EngineDocument | null, target: PhotoMindmapTarget) {
   return target.mode === "append" && target.documentId !== document?.id;
+}
+
+export const PLACE_LOST = "目标节点已被删除，这些照片将改为生成一份新脑图。";
+
+/** The topic that the photos were to go under has been deleted, here or elsewhere. */
+export function hasLostItsPlace(
+  { latestModel: { document }, currentRecords }: Core,
+  target: PhotoMindmapTarget,
+): boolean {
+  if (target.mode === "new") return false;
+  const { documentId, sheetId, parentNodeId } = target;
+  if (document?.id !== documentId) return !currentRecords?.some(({ id }) => id === documentId);
+  // Of a sheet that is not shown, nothing is known.
+  return (
+    document.activeSheetId === sheetId && !document.nodes.some(({ id }) => id === parentNodeId)
+  );
 }
 
 /** Names all that a price was given for. */
