@@ -6,6 +6,7 @@ import { type AiJob, type AiQuote, toJobSummary } from "../service/answers";
 import { MAX_RECENT_JOBS, pollAiTaskUntilTerminal, startAiTask } from "../service/client";
 import { isFinalRefusal, NoUsableDraft } from "../service/errors";
 import type { AiRuntime } from "./AiRuntime";
+import { loadOverview } from "./overview";
 import { type ConfirmedQuote, withReassurance } from "./QuotesInDoubt";
 import type { StartedTask, Work } from "./Work";
 
@@ -24,11 +25,20 @@ interface Terms {
   pricePoints: number;
 }
 
-export function cannotAfford(ai: AiRuntime, { quoteId, pricePoints }: Terms): boolean {
+export async function cannotAfford(
+  ai: AiRuntime,
+  account: CloudAccount,
+  { quoteId, pricePoints }: Terms,
+): Promise<boolean> {
   // Its own task may be what has taken the points.
   if (ai.quotesInDoubt.has(quoteId)) return false;
-  const { availableCredits } = ai.core.latestModel.aiState;
-  return availableCredits !== null && availableCredits < pricePoints;
+  const isShort = () => {
+    const { availableCredits } = ai.core.latestModel.aiState;
+    return availableCredits !== null && availableCredits < pricePoints;
+  };
+  // The user may have got more since, elsewhere.
+  if (isShort()) await loadOverview(ai, account);
+  return isShort();
 }
 
 interface Errand {

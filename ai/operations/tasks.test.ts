@@ -66,6 +66,17 @@ it.each<[string, (ai: Setting) => unknown]>([
   expect(ai.service.traffic.sent(START)).toEqual([]);
 });
 
+it("starts once the user has got the missing points elsewhere", async () => {
+  const { phone, account, confirm } = await aiDevice();
+  account.credits.available = 3;
+  await succeeds(phone.actions.refreshAiOverview());
+  await succeeds(phone.actions.runAiCreateMindmap(TOPIC));
+  expect(await confirm()).toMatchObject({ ok: false });
+  account.credits.available = 50;
+  await succeeds(confirm());
+  expect(account.runs.size).toBe(1);
+});
+
 it("shows why a task failed, and pays nothing for it", async () => {
   const { service, phone, account, confirm } = await aiDevice();
   service.state.ai.failure = "模型繁忙，未扣除积分。";

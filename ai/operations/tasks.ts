@@ -36,10 +36,13 @@ export function confirmPendingQuote(ai: AiRuntime, quoteId: string): Outcome {
     if (Date.parse(expiresAt) <= Date.now() && !ai.quotesInDoubt.has(quoteId)) {
       return dropQuote("报价已过期，请重新获取报价。");
     }
-    if (cannotAfford(ai, { quoteId, pricePoints })) return failure(INSUFFICIENT_CREDITS_MESSAGE);
 
     const { verb } = TASK_WORDING[pendingQuote.taskType];
-    return ai.whileBusy(account, `已确认 ${pricePoints} 点，正在启动任务…`, (work) => {
+    return ai.whileBusy(account, `已确认 ${pricePoints} 点，正在启动任务…`, async (work) => {
+      if (await cannotAfford(ai, account, { quoteId, pricePoints })) {
+        return failure(INSUFFICIENT_CREDITS_MESSAGE);
+      }
+      work.throwIfStopped();
       updateMobileAiSession({ pendingQuote: null, confirmingQuote: true });
       return runJob(ai, account, work, {
         confirmed: {
