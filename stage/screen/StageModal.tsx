@@ -2,6 +2,7 @@ import { resolveScenePalette, type StagePayload } from "@velmora/format";
 import { getOrCreateStageTextsCell } from "@velmora/storage";
 import { AnimatedFullscreenStage } from "@velmora/ui";
 import {
+  useEffect,
   useImperativeHandle,
   useLayoutEffect,
   useMemo,
@@ -13,7 +14,7 @@ import { Keyboard } from "react-native";
 import { StageScreen } from "./StageScreen";
 import { StageSheets } from "./StageSheets";
 import type { ScreenPart, StageModalProps } from "./screenProps";
-import { createStageSession } from "./stageSession";
+import { createStageSession, type StageSession } from "./stageSession";
 import { focusOf } from "./stageState";
 
 /** The full-screen presentation of one sheet: playing it, and editing it in the studio. */
@@ -50,8 +51,16 @@ function useStageSession(owner: StageModalProps, stage: StagePayload) {
   return session;
 }
 
+/** The controls of a cast carry the sign-in that it was last published with. */
+function useRenewedSignIn({ signedIn }: StageModalProps, session: StageSession): void {
+  useEffect(() => {
+    if (signedIn && session.cast.link()) void session.live.onRepublishLive();
+  }, [signedIn, session]);
+}
+
 function ShownStage({ owner, stage }: { owner: StageModalProps; stage: StagePayload }) {
   const session = useStageSession(owner, stage);
+  useRenewedSignIn(owner, session);
   const state = useSyncExternalStore(session.store.subscribe, session.store.get);
   const cast = useSyncExternalStore(session.cast.subscribe, session.cast.get);
   const focus = focusOf(state);

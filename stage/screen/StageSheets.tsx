@@ -58,6 +58,7 @@ export function StageSheets({ owner, session, state, cast, theme, scene }: Scree
         {...frame}
         visible={sheet === "live"}
         signedIn={owner.signedIn ?? false}
+        onOpenAccount={owner.onOpenAccount}
         cast={cast}
         routines={session.live}
         busyAction={running.at(-1)}

@@ -18,6 +18,7 @@ export interface StageModalProps {
   actions: AppActions;
   document: EngineDocument | null;
   assetDataUris?: Readonly<Record<string, string>>;
+  /** False also once the sign-in has expired. */
   signedIn?: boolean;
   readonly?: boolean;
   reducedMotion: boolean;
@@ -26,6 +27,7 @@ export interface StageModalProps {
   /** Shows that node in the map. */
   onSelectFocusNode?(nodeId: string): void;
   onOpenAiPresentation?(): void;
+  onOpenAccount(): void;
 }
 
 /** What the parts of the stage screen are drawn from. */

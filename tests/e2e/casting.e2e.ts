@@ -1,4 +1,5 @@
 import { type Browser, expect, type Page } from "@playwright/test";
+import { TEST_PASSWORD } from "../service/service";
 import { chooseFromTopicMenu, openApp, openMap, press, pressTopic } from "../support/app";
 import { fill, openAppSignedIn, test } from "../support/cloudApp";
 import { onStage, openStage, pressOnStage, sceneBlocks } from "../support/stage";
@@ -198,4 +199,26 @@ test("links opened from outside lead into the talk, whose pictures reach the aud
     await expect(picture).toHaveCount(2);
     await expect(picture.last()).not.toHaveJSProperty("naturalWidth", 0);
   });
+});
+
+test("a presenter whose sign-in expires signs in over the talk, which goes on", async ({
+  page: presenter,
+  otherPage: guest,
+  service,
+}) => {
+  const { accountId } = await openAppSignedIn(presenter, service);
+  await openMap(presenter);
+  await openStage(presenter);
+  await pressOnStage(presenter, "live-btn", "live-start");
+  await openApp(guest);
+  await join(guest, await onStage(presenter, "live-audience-link").innerText());
+  await expect(onStage(guest, "scene-title")).toHaveText("项目梳理");
+
+  service.expireSignIn(accountId);
+  await pressOnStage(presenter, "live-republish", "live-open-login");
+  await fill(presenter, { "jor-cloud-reauth-password": TEST_PASSWORD });
+  await press(presenter, "jor-cloud-reauth-submit", "jor-cloud-account-modal-close");
+  await expect(onStage(presenter, "live-open-login")).toHaveCount(0);
+  await pressOnStage(presenter, "live-sheet-close", "next");
+  await expect(onStage(guest, "scene-title")).toHaveText("内容概览");
 });

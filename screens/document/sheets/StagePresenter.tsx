@@ -1,3 +1,4 @@
+import { needsSignIn } from "@velmora/model";
 import { StageModal } from "@/stage/screen/StageModal";
 import { revealNode } from "../commands/selection";
 import type { EditorProps } from "../editorProps";
@@ -17,11 +18,12 @@ export function StagePresenter(screen: EditorProps) {
           reducedMotion={now.reducedMotion}
           document={document}
           assetDataUris={model.assetDataUris}
-          signedIn={model.cloudAccount !== null}
+          signedIn={model.cloudAccount !== null && !needsSignIn(model)}
           readonly={readonly}
           onStageChange={(changed) => editor.set({ stage: changed })}
           onSelectFocusNode={(nodeId) => revealNode(editor, nodeId)}
           onOpenAiPresentation={readonly ? undefined : openAi}
+          onOpenAccount={() => editor.set({ overlay: { kind: "account" } })}
         />
       )}
     </DialogMount>

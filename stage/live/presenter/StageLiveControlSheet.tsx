@@ -1,4 +1,3 @@
-import type { StageThemePalette } from "@velmora/format";
 import { shareText } from "@velmora/platform/textShare";
 import { Text, View } from "react-native";
 import { StageButton } from "../../controls/StageButton";
@@ -15,6 +14,7 @@ import { useVoteForm, VoteCard } from "./VoteCard";
 interface StageLiveControlSheetProps extends StageSheetProps, LivePart {
   visible: boolean;
   signedIn: boolean;
+  onOpenAccount: () => void;
   errorText: string;
 }
 
@@ -29,7 +29,6 @@ function subtitleOf({ cast: { livePubId, liveConnected } }: LivePart): string {
 export function StageLiveControlSheet(props: StageLiveControlSheetProps) {
   const { visible, theme, reducedMotion, onClose, cast, signedIn } = props;
   const form = useVoteForm(visible);
-  const beforeCasting = signedIn ? <StartButton {...props} /> : <SignInCard theme={theme} />;
   return (
     <StageSheetFrame
       {...{ visible, theme, reducedMotion, onClose }}
@@ -42,6 +41,7 @@ export function StageLiveControlSheet(props: StageLiveControlSheetProps) {
       testID="jor-stage-live-sheet"
     >
       <SheetScroller maxHeight={480}>
+        {!signedIn && <SignInCard {...props} />}
         {cast.livePubId ? (
           <>
             <CastButtons {...props} />
@@ -51,19 +51,28 @@ export function StageLiveControlSheet(props: StageLiveControlSheetProps) {
             <QuestionCard {...props} />
           </>
         ) : (
-          beforeCasting
+          signedIn && <StartButton {...props} />
         )}
       </SheetScroller>
     </StageSheetFrame>
   );
 }
 
-function SignInCard({ theme }: { theme: StageThemePalette }) {
+function SignInCard({ theme, cast, onOpenAccount }: StageLiveControlSheetProps) {
   return (
     <LiveCard theme={theme} title="请先登录云端账号">
       <Text style={stageStyles(theme).hint}>
-        在线投屏、观众问答与遥控器需要使用云端服务发布实时场次。登录后即可一键开启。
+        {cast.livePubId
+          ? "登录状态已失效，观众暂时看不到新的翻页。重新登录后投屏会继续。"
+          : "在线投屏、观众问答与遥控器需要使用云端服务发布实时场次。登录后即可一键开启。"}
       </Text>
+      <StageButton
+        theme={theme}
+        look="primary"
+        label="前往登录云账户"
+        testID="jor-stage-live-open-login"
+        onPress={onOpenAccount}
+      />
     </LiveCard>
   );
 }

@@ -45,17 +45,19 @@ export function createLiveRoutines(
     if (store.get().sheet === "live") store.showSheet(null);
   }
 
-  async function publish(publicationId?: string) {
+  async function publish(link?: PresenterLink) {
     const { startStageLiveCasting } = store.host().actions;
     await commitDrafts();
-    const casting = required(await startStageLiveCasting(publicationId));
-    if (casting.stage) store.showStage(casting.stage);
+    const casting = required(await startStageLiveCasting(link?.publicationId));
+    const { stage, authorToken, accountToken } = casting;
+    // To show the stage already sends a control.
+    if (link) link.tokens = { authorToken, accountToken };
+    if (stage) store.showStage(stage);
     return casting;
   }
 
   async function republish(link: PresenterLink) {
-    const { authorToken, accountToken } = await publish(link.publicationId);
-    link.tokens = { authorToken, accountToken };
+    await publish(link);
     cast.send({ intent: "republish" });
   }
 
