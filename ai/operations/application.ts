@@ -89,13 +89,15 @@ interface Adoption {
   plan: AiPreview;
   /** For a receipt that names another plan than the permit. */
   mismatchMessage: string;
+  /** Called with the permit at hand. The document stays as it is if this throws. */
+  beforeChange?(): void;
 }
 
 /** Applies a previewed plan under a permit, makes it the one to revert, and queues its receipt. */
 export async function applyPlan(
   core: Core,
   account: CloudAccount,
-  { draftId, request, plan, mismatchMessage }: Adoption,
+  { draftId, request, plan, mismatchMessage, beforeChange }: Adoption,
 ): Promise<EngineChange> {
   const { taskType, planHash, targetDocumentId: documentId, targetSheetId: sheetId } = plan;
   const { deviceId } = request;
@@ -108,6 +110,7 @@ export async function applyPlan(
     targetDocumentId: documentId,
     planHash,
   });
+  beforeChange?.();
   const change = await sendToEngine(core, {
     ...request,
     applicationId: permit.id,

@@ -205,6 +205,19 @@ it("reports a refused application as failed, also when it was stopped meanwhile"
   expect(phone.model.aiState.activeDraft).not.toBeNull();
 });
 
+it("leaves the user where they went while the permit was on its way", async () => {
+  const { service, phone } = await mapDraft();
+  const permit = holdNext(service, PERMIT);
+  const applying = phone.actions.applyActiveAiDraft();
+  await permit.reached();
+  await phone.createMap("别的");
+  const { id } = phone.document;
+  permit.release();
+  expect(await applying).toMatchObject({ ok: false });
+  expect(phone.document.id).toBe(id);
+  await succeeds(phone.actions.applyActiveAiDraft());
+});
+
 it("counts a change as made when only its write failed", async () => {
   const { phone, outline, receipts } = await mapDraft();
   phone.store.failWhen = ({ kind, keys }) => kind === "write" && keys.join().includes("records");

@@ -32,6 +32,8 @@ async function applyDraft(
 ): Outcome {
   const { core } = ai;
   const { draftId, taskType, targetRootNodeId } = activeDraft;
+  const openMap = () => core.latestModel.document?.id;
+  const openedFrom = openMap();
   const selection = taskType === "branch" ? selectedGroupIds : undefined;
   const deviceId = await getOrCreateAiDeviceId();
   const choices = {
@@ -45,6 +47,10 @@ async function applyDraft(
     request: { ...choices, targetRootNodeId },
     plan: selection ? await previewDraft(core, choices, "所选建议分组无法应用。") : activeDraft,
     mismatchMessage: "采纳凭证与当前许可的计划摘要不一致，请重新预览。",
+    beforeChange() {
+      // The change would take the user from the map that they have gone on to.
+      if (openMap() !== openedFrom) throw new Error("你已转到别处，这份 AI 草稿尚未采纳。");
+    },
   });
 
   const stageTrouble = await storeStage(core, change.stagePayload);

@@ -52,7 +52,9 @@ export function useAiRequest({ visible, frame, model }: AiSheetProps, resumed?: 
   const session = useSyncExternalStore(subscribeMobileAiSession, getMobileAiSessionSnapshot);
   const { error, setError, report, runOp } = useOperationRunner();
   const inputChanges = useRef(0);
-  const { busy, statusMessage } = aiState;
+  const { busy, statusMessage = "" } = aiState;
+  // The task may have been started for another map or topic.
+  const running = aiState.recentJobs.find(({ id }) => id === session.activeJobId);
   // A quote outlives the sheet that asked for it, and holds in the next only if that resumes its inputs.
   const [askedQuoteId, setAskedQuoteId] = useState(() =>
     resumed && isCurrent(model, resumed) ? resumed.quote.id : undefined,
@@ -77,7 +79,7 @@ export function useAiRequest({ visible, frame, model }: AiSheetProps, resumed?: 
     session,
     quote,
     busy,
-    statusMessage,
+    statusMessage: running?.title ? `「${running.title}」${statusMessage}` : statusMessage,
     /** No new request can be made, and its file cannot be changed. */
     occupied: busy || session.confirmingQuote || session.uploadingSource,
     alertText: error || aiState.errorMessage || "",
