@@ -96,6 +96,13 @@ export class AiRuntime {
   }
 }
 
+/** Tells later whether the user is still in the same map, or in none. An answer can take long. */
+export function followUser(core: Core): () => boolean {
+  const openMap = () => core.latestModel.document?.id;
+  const openedFrom = openMap();
+  return () => openMap() === openedFrom;
+}
+
 export function canceled(message: string): ActionResult {
   return { ok: true, canceled: true, message };
 }

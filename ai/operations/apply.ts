@@ -9,7 +9,7 @@ import {
 } from "@velmora/model";
 import type { AiDraft } from "../service/answers";
 import { getOrCreateAiDeviceId } from "../service/ids";
-import type { AiRuntime } from "./AiRuntime";
+import { type AiRuntime, followUser } from "./AiRuntime";
 import {
   applyPlan,
   asNote,
@@ -32,8 +32,7 @@ async function applyDraft(
 ): Outcome {
   const { core } = ai;
   const { draftId, taskType, targetRootNodeId } = activeDraft;
-  const openMap = () => core.latestModel.document?.id;
-  const openedFrom = openMap();
+  const isStillHere = followUser(core);
   const selection = taskType === "branch" ? selectedGroupIds : undefined;
   const deviceId = await getOrCreateAiDeviceId();
   const choices = {
@@ -49,7 +48,7 @@ async function applyDraft(
     mismatchMessage: "采纳凭证与当前许可的计划摘要不一致，请重新预览。",
     beforeChange() {
       // The change would take the user from the map that they have gone on to.
-      if (openMap() !== openedFrom) throw new Error("你已转到别处，这份 AI 草稿尚未采纳。");
+      if (!isStillHere()) throw new Error("你已转到别处，这份 AI 草稿尚未采纳。");
     },
   });
 

@@ -297,6 +297,31 @@ it("still gets its draft when the engine ended while the application was away", 
   expect(phone.model.aiState).toMatchObject({ busy: false, activeDraft: { pricePoints: 5 } });
 });
 
+it("opens the map of a reopened draft only for who has waited for it", async () => {
+  const { service, phone, openMap, draft } = await aiDevice();
+  await openMap("预算");
+  const { id, rootId: nodeId } = phone.document;
+  await draft(
+    phone.actions.runAiBranchAction({ nodeId, branchAction: "expand", detail: "concise" }),
+  );
+  const { jobId } = phone.model.aiState.activeDraft ?? { jobId: "" };
+  phone.actions.dismissActiveAiDraft();
+  await succeeds(phone.actions.closeDocument());
+
+  const download = holdNext(service, DRAFT);
+  const opening = phone.actions.openAiJobDraft(jobId);
+  await download.reached();
+  await phone.createMap("别的");
+  const other = phone.document.id;
+  download.release();
+  await succeeds(opening);
+  expect(phone.document.id).toBe(other);
+  expect(phone.model.aiState.activeDraft).toMatchObject({ targetDocumentId: id });
+
+  await succeeds(phone.actions.openAiJobDraft(jobId));
+  expect(phone.document.id).toBe(id);
+});
+
 it("does not open a draft's map out of the trash", async () => {
   const { phone, openMap, draft } = await aiDevice();
   await openMap("预算");

@@ -4,7 +4,7 @@ import { buildAccountScopeKey } from "@/cloud/sync/metadata";
 import { fetchAiDraft, getAiTask } from "../service/client";
 import { INSUFFICIENT_CREDITS_MESSAGE } from "../service/errors";
 import { getMobileAiSessionSnapshot, updateMobileAiSession } from "../session";
-import { type AiRuntime, canceled, SIGN_IN_AGAIN, SIGN_IN_FIRST } from "./AiRuntime";
+import { type AiRuntime, canceled, followUser, SIGN_IN_AGAIN, SIGN_IN_FIRST } from "./AiRuntime";
 import { CANCEL_TROUBLES, cancelJob, cancelStartedTask } from "./cancel";
 import { cannotAfford, runJob, stageOf, withDraft } from "./jobs";
 import { openAiDraftPreview, reopenAiDraft } from "./preview";
@@ -73,10 +73,12 @@ export function confirmPendingQuote(ai: AiRuntime, quoteId: string): Outcome {
 export async function openAiJobDraft(ai: AiRuntime, jobId: string): Outcome {
   const account = ai.core.sync.accountSession;
   if (!account) return failure(SIGN_IN_FIRST);
+  const isStillHere = followUser(ai.core);
   return ai.whileBusy(account, "正在读取 AI 草稿…", async (work) => {
     const job = withDraft(await getAiTask(account, jobId, work.signal));
     const draft = await fetchAiDraft(account, job.draftId, work.signal);
-    return reopenAiDraft(ai, job, withTypeOf(draft, job), work);
+    const open = isStillHere() ? reopenAiDraft : openAiDraftPreview;
+    return open(ai, job, withTypeOf(draft, job), work);
   });
 }
 

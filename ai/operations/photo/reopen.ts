@@ -7,12 +7,14 @@ import {
 import { fetchAiDraft, getAiSource, getAiTask } from "../../service/client";
 import { getOrCreateAiDeviceId } from "../../service/ids";
 import { fetchAiSourceImage } from "../../service/transport";
-import { type AiRuntime, canceled, SIGN_IN_FIRST } from "../AiRuntime";
+import { type AiRuntime, canceled, followUser, SIGN_IN_FIRST } from "../AiRuntime";
 import { withDraft } from "../jobs";
 import { previewDraft, reopenAiDraft, toActiveDraft } from "../preview";
 import { withTypeOf } from "../quotedDraft";
 import type { Work } from "../Work";
 import { newPhotoSession } from "./flow";
+
+const LOADING_STOPPED = canceled("已停止加载云端草稿。");
 
 async function downloadPhotos(account: CloudAccount, sourceId: string | undefined) {
   const source = sourceId ? await getAiSource(account, sourceId).catch(() => undefined) : undefined;
@@ -30,6 +32,7 @@ async function downloadPhotos(account: CloudAccount, sourceId: string | undefine
 }
 
 async function reopen(ai: AiRuntime, account: CloudAccount, jobId: string, work: Work): Outcome {
+  const isStillHere = followUser(ai.core);
   const job = withDraft(await getAiTask(account, jobId, work.signal));
   const draft = withTypeOf(await fetchAiDraft(account, job.draftId, work.signal), job);
   if (draft.taskType !== "mindmap") return reopenAiDraft(ai, job, draft, work);
@@ -39,6 +42,7 @@ async function reopen(ai: AiRuntime, account: CloudAccount, jobId: string, work:
   const sourceId = draft.quote?.request.source?.sourceVersionId;
   const { photos, warnings } = await downloadPhotos(account, sourceId);
   work.throwIfStopped();
+  if (!isStillHere()) return LOADING_STOPPED;
 
   const flow = newPhotoSession({ mode: "new" });
   const shown = toActiveDraft({ ...preview, warnings: [...preview.warnings, ...warnings] }, job);
@@ -66,7 +70,7 @@ export function openPhotoDraftReview(ai: AiRuntime, jobId: string): Outcome {
   return ai.whenOnline(refusals, (account) =>
     ai.photoWork.run((work) =>
       reopen(ai, account, jobId, work).catch((error: unknown) =>
-        work.stopped ? canceled("已停止加载云端草稿。") : ai.showFailure(account, error),
+        work.stopped ? LOADING_STOPPED : ai.showFailure(account, error),
       ),
     ),
   );

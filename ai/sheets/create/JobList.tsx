@@ -18,12 +18,19 @@ function JobCard({ sheet, request, job, onReopened }: JobListProps & { job: AiJo
   const { frame, actions } = sheet;
   const { id, taskType } = job;
   const [cancelling, setCancelling] = useState(false);
+  const [loadingPhotos, setLoadingPhotos] = useState(false);
   const { label, tone, active } = formatAiJobStatus(job.status);
   const reopens = canReopenDraft(job);
   const button = { frame, small: true };
 
   async function open(operation: typeof actions.openAiJobDraft) {
     if (await request.run(() => operation(id))) onReopened();
+  }
+
+  async function openPhotos() {
+    setLoadingPhotos(true);
+    await open(actions.openPhotoDraftReview);
+    setLoadingPhotos(false);
   }
 
   async function cancel() {
@@ -66,10 +73,10 @@ function JobCard({ sheet, request, job, onReopened }: JobListProps & { job: AiJo
             <SheetButton
               {...button}
               icon="image"
-              label="原图对照"
+              label={loadingPhotos ? "正在加载原图…" : "原图对照"}
               testID={`jor-ai-job-photo-review-${id}`}
-              disabled={request.busy}
-              onPress={() => open(actions.openPhotoDraftReview)}
+              disabled={request.busy || loadingPhotos}
+              onPress={openPhotos}
             />
           )}
           {active && (
