@@ -1,6 +1,7 @@
 import type { EngineDocument } from "@velmora/format";
 import type { Core, PhotoMindmapSession, PhotoMindmapTarget } from "@velmora/model";
 import { digestOfBase64 } from "@velmora/platform/bytes";
+import { isInLocalTrash } from "@/cloud/sync/metadata";
 
 export function appendTargetOf(target: PhotoMindmapTarget) {
   if (target.mode === "new") return undefined;
@@ -14,14 +15,17 @@ export function isTargetClosed(document: EngineDocument | null, target: PhotoMin
 
 export const PLACE_LOST = "目标节点已被删除，这些照片将改为生成一份新脑图。";
 
-/** The topic that the photos were to go under has been deleted, here or elsewhere. */
+/** The topic that the photos were to go under has been deleted, here or elsewhere, or else its map. */
 export function hasLostItsPlace(
-  { latestModel: { document }, currentRecords }: Core,
+  { latestModel: { document }, currentRecords, sync }: Core,
   target: PhotoMindmapTarget,
 ): boolean {
   if (target.mode === "new") return false;
   const { documentId, sheetId, parentNodeId } = target;
-  if (document?.id !== documentId) return !currentRecords?.some(({ id }) => id === documentId);
+  if (isInLocalTrash(sync.autoSyncMeta, documentId)) return true;
+  if (document?.id !== documentId) {
+    return currentRecords !== null && !currentRecords.some(({ id }) => id === documentId);
+  }
   // Of a sheet that is not shown, nothing is known.
   return (
     document.activeSheetId === sheetId && !document.nodes.some(({ id }) => id === parentNodeId)
