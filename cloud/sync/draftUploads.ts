@@ -3,6 +3,7 @@
 import {
   findById,
   type JoinedStage,
+  messageOf,
   NEVER_EDITED,
   ownValue,
   type PortableDocument,
@@ -15,7 +16,7 @@ import {
   readStageSerializedUpdatedAtMs,
   type StageDraftRecord,
 } from "@velmora/storage";
-import { CloudSyncError } from "../service/errors";
+import { CloudSyncError, hasHttpStatus } from "../service/errors";
 import {
   type CloudStageDraftSaveResult,
   findCloudStageDraft,
@@ -24,6 +25,7 @@ import {
 import { isCloudBoundForAccount, isTrashedOrPendingTrash } from "./accountBinding";
 import { patchSyncMark } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
+import { showRefusedTalk } from "./failedMaps";
 import { uploadImages } from "./imageTransfer";
 import { hasUnsentEdits, recordOf } from "./localCopy";
 import { mayPass, requestPassNow } from "./signIn";
@@ -125,6 +127,19 @@ async function sendDraft(
   return result;
 }
 
+/** Not about the map, nor from a service that keeps no talks. */
+function isAboutTheTalk(error: unknown): boolean {
+  return hasHttpStatus(error, [400, 413, 422]);
+}
+
+/** Unless the draft was saved anew meanwhile, which is then sent again. */
+function noteRefusal(core: Core, documentId: string, refusal: string): void {
+  const { settledDrafts } = core.sync;
+  if (!settledDrafts.has(documentId)) return;
+  settledDrafts.set(documentId, refusal);
+  if (refusal) showRefusedTalk(core, documentId, refusal);
+}
+
 /** Gives the drafts that the cloud now holds, and why it refused the others, if it did. */
 export async function sendDrafts(core: Core, account: CloudAccount, documentId: string) {
   const { settledDrafts } = core.sync;
@@ -145,11 +160,12 @@ export async function sendDrafts(core: Core, account: CloudAccount, documentId: 
   } catch (error) {
     // Only the service's refusal is final.
     if (!(error instanceof CloudSyncError) || mayPass(error)) settledDrafts.delete(documentId);
-    // A refusal may be the first sign that the map was taken away.
-    countAsEdit(core, documentId);
+    if (isAboutTheTalk(error)) noteRefusal(core, documentId, messageOf(error));
+    // It may be the first sign that the map was taken away.
+    else countAsEdit(core, documentId);
     throw error;
   }
-  if (settledDrafts.has(documentId)) settledDrafts.set(documentId, refusal);
+  noteRefusal(core, documentId, refusal);
   return { taken, refusal };
 }
 

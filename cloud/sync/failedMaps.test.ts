@@ -76,3 +76,43 @@ test("a copy whose merge failed is forgotten once it has left the device", async
   await succeeds(tablet.actions.removeLocalCloudCopy(id));
   expect(tablet.model.cloudSyncState).toBe("idle");
 });
+
+test("a talk that was refused is told of, and sent again with the next check", async () => {
+  const { service, phone, tablet, id } = await sharedMap();
+  const { stage } = await succeeds(phone.actions.openOrCreateStage());
+  const write = (notes: string) => {
+    const sceneId = stage.scenes[0]?.id ?? "";
+    return succeeds(phone.actions.applyStageCommand({ type: "scene.setNotes", sceneId, notes }));
+  };
+  const isInCloud = (notes: string) =>
+    JSON.stringify([...(service.state.documents.get(id)?.drafts ?? [])]).includes(notes);
+  const refuse = () =>
+    service.traffic.on(/^PUT .*drafts/, {
+      refuse: { status: 413, error: "草稿过大。" },
+      times: Infinity,
+    });
+  const refusal = {
+    cloudSyncState: "error",
+    cloudSyncMessage: "「计划」的演说未能同步：草稿过大。",
+  };
+
+  const accept = refuse();
+  await write("先讲故事");
+  for (let passes = 0; passes < 3; passes++) await runPass(phone);
+  expect([phone.model, entryOf(phone, id)]).toMatchObject([refusal, { syncStatus: "synced" }]);
+  accept();
+  await succeeds(phone.actions.refreshCloudCatalog());
+  await runPass(phone);
+  expect([phone.model.cloudSyncState, isInCloud("先讲故事")]).toEqual(["idle", true]);
+
+  refuse();
+  await write("再提问");
+  await runPass(phone);
+  expect(phone.model).toMatchObject(refusal);
+  await succeeds(tablet.actions.deleteDocument(id));
+  await succeeds(tablet.actions.purgeTrashDocument(id));
+  await runPass(phone);
+  expect(entryOf(phone, id)?.syncStatus).toBe("local-only");
+  const kept = (await succeeds(phone.actions.openOrCreateStage())).stage;
+  expect(kept.scenes[0]?.speakerNotes).toBe("再提问");
+});

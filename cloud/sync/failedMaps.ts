@@ -50,13 +50,21 @@ export function showEditsOfAnother(core: CoreState, documentId: string, role?: C
   show(core, documentId, `${name}含其他账户未同步的改动，${wayOut}。`);
 }
 
+/** The map is in the cloud, and its talk is not. */
+export function showRefusedTalk(core: CoreState, documentId: string, reason: string): void {
+  show(core, documentId, `${nameOf(core, documentId) ?? "有脑图"}的演说未能同步：${reason}`);
+}
+
 /** Lasts until the service answers again. */
 export function showPassingTrouble(core: CoreState, message: string): void {
   show(core, CONNECTION, message);
 }
 
 export function clearFailure(core: CoreState, documentId: string): void {
-  core.sync.erroredDocumentIds.delete(documentId);
+  const { erroredDocumentIds, settledDrafts } = core.sync;
+  erroredDocumentIds.delete(documentId);
+  // The next pass sends a refused talk again, and tells anew what came of that.
+  if (settledDrafts.get(documentId)) settledDrafts.delete(documentId);
   if (core.sync.syncTroubles.delete(documentId)) publishCloudState(core);
 }
 

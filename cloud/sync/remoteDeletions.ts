@@ -95,6 +95,9 @@ export async function detach(core: Core, account: CloudAccount, id: string): Pro
 
 async function removeCopy(core: Core, account: CloudAccount, id: string, lists: FetchedLists) {
   const { sync } = core;
+  const isUnlisted = !findById(lists.cloudTrash?.rows ?? null, id);
+  // Its talk was refused, and is on this device alone.
+  if (isUnlisted && sync.settledDrafts.get(id)) return detach(core, account, id);
   clearFailure(core, id);
   await warmDocumentLocalState(id);
   const isKeptForOthers = await holdsTextOfOthers(id).catch(() => true);
@@ -109,7 +112,6 @@ async function removeCopy(core: Core, account: CloudAccount, id: string, lists: 
       return isKeptForOthers || holdsTypedText(id) ? "being-typed" : undefined;
     },
   );
-  const isUnlisted = !findById(lists.cloudTrash?.rows ?? null, id);
   if (outcome === "modified-locally" && isUnlisted) await detach(core, account, id);
   if (outcome !== "removed") return;
 
