@@ -215,6 +215,23 @@ test("what was typed into a map before it was taken away can be reached", async 
   expect((await openEditor(ben)).editor.now.recovery).toMatchObject({ text: "产品设计" });
 });
 
+test("the editor no longer tells of a loss once the map is back", async () => {
+  const { service, tablet, ben, id } = await mapWithMember();
+  const { editor, typeInto, bars } = await openEditor(ben);
+  await typeInto("设计", "产品设计");
+  await succeeds(tablet.actions.deleteDocument(id));
+  await runPass(ben);
+  await bars.onDone();
+  await sendEdits(ben);
+  expect(errorBannerText(editor.now)).toBe(CUT_OFF_NOTICE);
+
+  await succeeds(tablet.actions.restoreTrashDocument(id));
+  await runPass(ben);
+  await runPass(ben);
+  expect(topicsInCloud(service, id)).toEqual(["产品设计"]);
+  expect(errorBannerText(editor.now)).toBe("");
+});
+
 test.each(["at once", "after having had no access"])(
   "who may only read now (%s) gets the changes, sees that an edit was not sent, and can leave",
   async (when) => {

@@ -10,9 +10,11 @@ interface OpenField extends FieldTarget {
   save: SaveText;
 }
 
-/** Fields with a button of their own, such as those of a new link. They have no draft. */
+/** Fields with a button of their own, such as those of a new link. */
 export interface OpenForm {
   isFilled: boolean;
+  /** Whether the draft of this target stands in the form, and goes with it. */
+  holds?: (target: FieldTarget) => boolean;
   /** Resolves to false when the fields had to keep their texts. */
   submit: () => Promise<boolean>;
   clear: () => void;
@@ -111,7 +113,11 @@ export function createFieldDrafts(journal: ReturnType<typeof getOrCreateFieldsCe
     /** A form on screen. Returns the function that closes it, which drops what it holds. */
     openForm(form: { current: OpenForm }): () => void {
       forms.add(form);
-      return () => void forms.delete(form);
+      return () => {
+        for (const draft of all()) if (form.current.holds?.(draft)) type(draft, undefined);
+        forms.delete(form);
+        announce();
+      };
     },
     openFormsAreFilled: () => [...forms].some(({ current }) => current.isFilled),
     async submitOpenForms() {
@@ -130,7 +136,11 @@ export function createFieldDrafts(journal: ReturnType<typeof getOrCreateFieldsCe
 
     /** The drafts that no field shows and nobody is saving. */
     stranded: () =>
-      all().filter((draft) => ![...open, ...sending.keys()].some((one) => sameTarget(one, draft))),
+      all().filter(
+        (draft) =>
+          ![...open, ...sending.keys()].some((one) => sameTarget(one, draft)) &&
+          ![...forms].some(({ current }) => current.holds?.(draft)),
+      ),
   };
 }
 

@@ -221,3 +221,25 @@ test("a speaker note outlives the process without the engine's help", async ({ p
   await reopenMap(page);
   await expect(page.getByTestId("jor-recovery-banner")).toHaveCount(0);
 });
+
+test("a half-typed link outlives the process, but not a cancelled sheet", async ({ page }) => {
+  const address = page.getByTestId("jor-node-link-href");
+  await openApp(page);
+  for (const leave of ["jor-sheet-done", "jor-sheet-cancel"]) {
+    await inspectGoal(page);
+    await address.fill("example.com/a");
+    await stored(page, "example.com/a");
+    await page.reload();
+    await openMap(page);
+    await expect(page.getByTestId("jor-recovery-banner")).toContainText("example.com/a");
+    await press(page, "jor-restore-draft");
+    await expect(address).toHaveValue("example.com/a");
+    await press(page, leave);
+    await expect(page.getByTestId("jor-editor-sheet")).toHaveCount(0);
+    await expect(page.getByTestId("jor-recovery-banner")).toHaveCount(0);
+    await expect(topic(page, "目标").getByText("example.com")).toHaveCount(1);
+    await reopenMap(page);
+    await expect(page.getByTestId("jor-recovery-banner")).toHaveCount(0);
+    await leaveMap(page);
+  }
+});

@@ -54,11 +54,13 @@ export function tellOfLostCloudCopy(): Reaction {
   return {
     on: (now) => [now.model.cloudHeldIds],
     run(editor) {
-      const { takenAway, document, model } = editor.now;
+      const { takenAway, document, model, notice } = editor.now;
       const isHeld = model.cloudHeldIds?.includes(document.id) === true;
       const isCutOff = wasHeld && !isHeld && !takenAway && model.cloudAccount !== null;
       wasHeld = isHeld;
       if (isCutOff) editor.set({ notice: CUT_OFF_NOTICE });
+      // It may come back, by its owner's hand or by this user's.
+      else if (isHeld && notice === CUT_OFF_NOTICE) editor.set({ notice: "" });
     },
   };
 }
@@ -84,10 +86,11 @@ function draftText(draft: Draft | FieldText): string {
   return draft.kind === "title" ? draft.title : `${draft.title}\n${draft.note}`;
 }
 
-/** A topic's note and its speaker note were typed in one sheet, and are offered as one. */
+/** What was typed for a topic in one sheet is offered as one. */
 function offeredDrafts({ recovery, strandedTexts }: EditorSnapshot): (Draft | FieldText)[] {
   if (recovery?.kind !== "properties") return recovery ? [recovery] : [];
-  const isItsOwn = ({ kind, id }: FieldText) => kind === "speakerNote" && id === recovery.id;
+  const isItsOwn = ({ kind, id }: FieldText) =>
+    (kind === "speakerNote" || kind === "link") && id === recovery.id;
   return [recovery, ...strandedTexts.filter(isItsOwn)];
 }
 
@@ -142,7 +145,7 @@ async function restoreFieldText(editor: Editor, draft: FieldText): Promise<void>
   const nodeId = kind === "child" || kind === "sibling" ? await addTopicFor(editor, draft) : id;
   const node = nodeId && editor.now.nodesById.get(nodeId);
   if (!node) return;
-  if (kind === "speakerNote") return showProperties(editor, sheetFor(node));
+  if (kind === "speakerNote" || kind === "link") return showProperties(editor, sheetFor(node));
   chooseNode(editor, node.id);
   setEditing(editor, { id: node.id, text, initial: editableTitle(node.title) });
   editor.fieldDrafts.discard(draft);

@@ -15,6 +15,7 @@ export function useNewLink(inspection: Inspection) {
   const topicOf = (topicId: string) => document.nodes.find(({ id }) => id === topicId);
   const form = useTopicForm(inspection, {
     empty: EMPTY_LINK_FORM,
+    kept: { kind: "link", field: "address" },
     isFilled: ({ address, title }, topicId) =>
       linkFrom(address, title) !== undefined && topicOf(topicId) !== undefined,
     async submit({ address, title }, topicId) {

@@ -35,7 +35,11 @@ export function useNewRelation(inspection: Inspection) {
 export function useRelationLabel({ document, actions, readonly, send, fieldDrafts }: Inspection) {
   const { values, set } = useForm<{ relabelling?: Relabelling }>({});
   const { relabelling } = values;
-  const stop = () => set({ relabelling: undefined });
+  const show = (next?: Relabelling) => {
+    if (relabelling) fieldDrafts.type({ kind: "relation", id: relabelling.id }, undefined);
+    set({ relabelling: next });
+  };
+  const stop = () => show();
 
   async function save(): Promise<boolean> {
     if (!relabelling) return true;
@@ -49,6 +53,7 @@ export function useRelationLabel({ document, actions, readonly, send, fieldDraft
       !readonly &&
       relabelling?.label.trim() !== relabelling?.initial &&
       (document.relations ?? []).some(({ id }) => id === relabelling?.id),
+    holds: ({ kind, id }) => !readonly && kind === "relation" && id === relabelling?.id,
     submit: save,
     clear: stop,
   });
@@ -56,8 +61,13 @@ export function useRelationLabel({ document, actions, readonly, send, fieldDraft
     relabelling,
     /** Opens the field of one relation, or closes it. */
     toggle: ({ id, label = "" }: DocumentRelation) =>
-      set({ relabelling: relabelling?.id === id ? undefined : { id, label, initial: label } }),
-    type: (label: string) => relabelling && set({ relabelling: { ...relabelling, label } }),
+      show(relabelling?.id === id ? undefined : { id, label, initial: label }),
+    type(label: string) {
+      if (!relabelling) return;
+      const { id, initial } = relabelling;
+      set({ relabelling: { id, label, initial } });
+      fieldDrafts.type({ kind: "relation", id }, label, initial);
+    },
     save,
   };
 }

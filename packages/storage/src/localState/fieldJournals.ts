@@ -5,7 +5,16 @@ import { LocalCell, type LocalCellKind, LocalIdSchema, type Ownership } from "./
 
 const FieldTextSchema = v.object({
   /** The last three are titles typed ahead of their field: for a new child, a new sibling, the topic. */
-  kind: v.picklist(["speakerNote", "boundary", "summary", "relation", "child", "sibling", "topic"]),
+  kind: v.picklist([
+    "speakerNote",
+    "link",
+    "boundary",
+    "summary",
+    "relation",
+    "child",
+    "sibling",
+    "topic",
+  ]),
   /** Of the group or the relation, or else of the topic. */
   id: LocalIdSchema,
   text: v.string(),
