@@ -13,6 +13,7 @@ import {
 } from "@/tests/support/cloudDevices";
 import { serviceForTest } from "@/tests/support/cloudService";
 import { succeeds } from "@/tests/support/device";
+import { openEditor } from "@/tests/support/editor";
 
 test("a check that failed for want of a connection is forgotten once all is synced", async () => {
   const service = await serviceForTest();
@@ -21,10 +22,15 @@ test("a check that failed for want of a connection is forgotten once all is sync
   await isSynced(phone, id);
   const reconnect = service.traffic.on(/./, { times: Infinity, drop: "before" });
   service.dropSockets();
-  expect(await phone.actions.syncDocumentToCloud()).toMatchObject({ ok: false });
-  expect(phone.model.cloudSyncState).toBe("error");
+  const { editor } = await openEditor(phone);
+  expect(await editor.step(phone.actions.syncDocumentToCloud())).toBe(false);
+  expect([phone.model.cloudSyncState, editor.now.notice]).toEqual([
+    "error",
+    expect.stringMatching(/./),
+  ]);
   reconnect();
   await eventually(() => expect(phone.model.cloudSyncState).not.toBe("error"));
+  expect(editor.now.notice).toBe("");
   expect([phone.model.cloudOnline, entryOf(phone, id)?.syncStatus]).toEqual([true, "synced"]);
 });
 

@@ -8,6 +8,7 @@ import { closeEmptiedLayers, openAiDraft } from "./overlays";
 import { followInspectedNode, inspectSelectedNode } from "./properties";
 import {
   dropSettledFieldTexts,
+  forgetPastSyncFailure,
   offerJournalDraft,
   reopenMap,
   tellOfLostCloudCopy,
@@ -27,6 +28,7 @@ export function startEditor(editor: Editor): () => void {
   return editor.start([
     reopenMap,
     tellOfLostCloudCopy(),
+    forgetPastSyncFailure(),
     offerJournalDraft,
     dropSettledFieldTexts,
     resetForSheet,

@@ -65,6 +65,22 @@ export function tellOfLostCloudCopy(): Reaction {
   };
 }
 
+/** The notice of a sync that failed goes when the library's own does. */
+export function forgetPastSyncFailure(): Reaction {
+  let failure = "";
+  return {
+    on: ({ model }) => [model.cloudSyncState, model.cloudSyncMessage],
+    run(editor) {
+      const { model, notice } = editor.now;
+      const { cloudSyncState: state, cloudSyncMessage = "" } = model;
+      if (state === "error") failure = cloudSyncMessage;
+      // The library names the map before the reason.
+      else if (state !== "syncing" && notice && failure.endsWith(notice))
+        editor.set({ notice: "" });
+    },
+  };
+}
+
 /** Not before the document is stored: until then the draft may be the only copy on the device. */
 export const dropSettledFieldTexts: Reaction = {
   on: (now) => [now.strandedTexts.length, now.nodesById, now.model.saveState, now.typeAhead],
@@ -78,7 +94,7 @@ export const dropSettledFieldTexts: Reaction = {
 
 /** For the text of a dialog that has closed: it was not the user who closed it then. */
 export function offerIfTopicIsGone({ now, fieldDrafts }: Editor, id: string, text: string): void {
-  if (!now.nodesById.has(id)) fieldDrafts.strand({ kind: "child", id, text });
+  if (now.readonly || !now.nodesById.has(id)) fieldDrafts.strand({ kind: "child", id, text });
 }
 
 function draftText(draft: Draft | FieldText): string {
