@@ -11,7 +11,14 @@ import {
   UiIcon,
   useKeyboardInset,
 } from "@velmora/ui";
-import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from "react-native";
+import {
+  type StyleProp,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+  type ViewStyle,
+} from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import Svg, { Defs, LinearGradient, Rect, Stop } from "react-native-svg";
 import type { Library, LibraryProps } from "../state/useLibrary";
@@ -148,10 +155,11 @@ function DockVeil({ color, height }: { color: string; height: number }) {
 /** Floats over the list on a phone, within reach of the thumb. */
 export function BottomDock({ library }: LibraryProps) {
   const insets = useSafeAreaInsets();
+  const { width, fontScale } = useWindowDimensions();
   if (useKeyboardInset() > 0) return null;
-  const { shortWindow, metrics } = library;
+  const { shortWindow } = library;
   const { colors, styles } = library.frame;
-  const pill = { library, compactLabels: metrics.width <= 368 };
+  const pill = { library, compactLabels: width / fontScale <= 368 };
   const side = [own.docked, { minHeight: shortWindow ? 42 : 48 }];
   const bottom = Math.max(12, insets.bottom + (shortWindow ? 6 : 10));
 

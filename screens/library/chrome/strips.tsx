@@ -195,13 +195,14 @@ const stylesOf = perPalette((colors) =>
       gap: 4,
     },
     selected: surfaces(colors).active,
-    square: { borderRadius: DesignTokens.radius.control, paddingHorizontal: 10 },
+    // A long name must not push the other collections out of the strip.
+    square: { borderRadius: DesignTokens.radius.control, paddingHorizontal: 10, maxWidth: 190 },
     dashed: {
       borderStyle: "dashed",
       borderColor: `${colors.textSecondary}66`,
       backgroundColor: "transparent",
     },
-    text: { ...font(12, 18, "500"), color: colors.textSecondary },
+    text: { ...font(12, 18, "500"), flexShrink: 1, color: colors.textSecondary },
     selectedText: { fontWeight: "600", color: colors.brand },
     divider: { width: 1, height: 16, marginHorizontal: 3, backgroundColor: colors.surfacePressed },
   }),

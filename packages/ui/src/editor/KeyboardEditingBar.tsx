@@ -1,5 +1,5 @@
 import { memo } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { Tappable } from "../controls/Tappable";
 import { UiIcon } from "../icons/UiIcon";
 import { useCompactHeight } from "../system/keyboard";
@@ -24,9 +24,10 @@ export const KeyboardEditingBar = memo(function KeyboardEditingBar(props: Keyboa
   const { colors, styles } = frame;
   const { width, isWideScreen } = useLayoutMetrics();
   const compact = useCompactHeight();
-  const narrow = width < 356;
+  const room = width / useWindowDimensions().fontScale;
+  const narrow = room < 356;
   // With their full padding the four would not fit, and "完成" would break in two.
-  const tight = width < 384;
+  const tight = room < 384;
   const locked = busy || readonly;
   const chip = {
     frame,
