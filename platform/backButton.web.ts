@@ -23,9 +23,14 @@ addEventListener("popstate", ({ state }) => {
   depth = depthOf(state) ?? previous + 1;
   history.replaceState({ backDepth: depth }, "");
   if (depth >= previous) return;
-  if (handlers.some((handler) => handler())) keepSpareEntry();
+  if (askHandlers()) keepSpareEntry();
   else history.back();
 });
+
+/** Does what the back button does within the application. False when there was nothing to do. */
+export function askHandlers(): boolean {
+  return handlers.some((handler) => handler());
+}
 
 export function addBackHandler(handler: () => boolean): () => void {
   handlers = [handler, ...handlers];

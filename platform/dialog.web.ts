@@ -1,4 +1,5 @@
 import type { ViewProps } from "react-native";
+import { askHandlers } from "./backButton.web";
 import { isTyping } from "./focus.web";
 
 const HIDDEN = "[aria-hidden=true]";
@@ -25,10 +26,19 @@ function wrapTab(event: KeyboardEvent): void {
   stops[0]?.focus();
 }
 
+/** Escape closes the dialog on top, unless the screen below has taken the key. */
+function closeOnEscape(event: KeyboardEvent): void {
+  const { key, defaultPrevented, isComposing, repeat } = event;
+  if (key === "Escape" && !defaultPrevented && !isComposing && !repeat) askHandlers();
+}
+
 /** To a browser `aria-hidden` is only a label: keys still reach and press the controls under it. */
 export function holdFocusInDialog(): () => void {
   const focused = document.activeElement;
   if (focused instanceof HTMLElement && !isTyping() && focused.closest(HIDDEN)) focused.blur();
-  window.addEventListener("keydown", wrapTab, true);
-  return () => window.removeEventListener("keydown", wrapTab, true);
+  const listeners = [wrapTab, closeOnEscape];
+  for (const listener of listeners) window.addEventListener("keydown", listener, true);
+  return () => {
+    for (const listener of listeners) window.removeEventListener("keydown", listener, true);
+  };
 }

@@ -14,7 +14,7 @@ async function openForm(page: Page) {
 
 test.beforeEach(({ page }) => openTestPage(page, "overlays"));
 
-test("back closes stacked overlays newest first, and only the top one is accessible", async ({
+test("back and Escape close the top one of stacked overlays, which alone is accessible", async ({
   page,
 }) => {
   const accessible = page.getByRole("dialog");
@@ -23,10 +23,12 @@ test("back closes stacked overlays newest first, and only the top one is accessi
   await press(page, "设置");
   await press(page, "更多");
 
-  for (const top of ["menu", "form", "stage"]) {
+  const byKey = () => page.keyboard.press("Escape");
+  const ways = { menu: byKey, form: () => page.goBack(), stage: byKey };
+  for (const [top, close] of Object.entries(ways)) {
     await expect(accessible).toHaveAttribute("data-testid", top);
     await expect(page.getByRole("toolbar")).toHaveCount(0);
-    await page.goBack();
+    await close();
     await expect(page.getByTestId(top)).toHaveCount(0);
   }
   await expect(page.getByRole("toolbar")).toHaveCount(2);
