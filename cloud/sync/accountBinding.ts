@@ -1,4 +1,4 @@
-import { ownValue } from "@velmora/format";
+import { findById, ownValue } from "@velmora/format";
 import { BUILTIN_SEED_DOCUMENT_ID, type CoreState } from "@velmora/model";
 import { isSyncBookkeepingUnread } from "@velmora/storage";
 import {
@@ -32,6 +32,17 @@ export function isUnsyncedSeed(core: CoreState, documentId: string): boolean {
     !isListedInCloud(core, documentId) &&
     !ownValue(core.sync.syncMarks, documentId)
   );
+}
+
+/** Another person's seed map, which has the id and the first history of this device's own. */
+export function isSeedOfAnother(
+  { sync }: CoreState,
+  documentId: string,
+  { accountId }: AccountScope,
+): boolean {
+  if (documentId !== BUILTIN_SEED_DOCUMENT_ID || ownValue(sync.syncMarks, documentId)) return false;
+  const ownerId = findById(sync.cloudRows, documentId)?.ownerId;
+  return Boolean(ownerId) && ownerId !== accountId;
 }
 
 export function isExcludedFromAccountCloud(

@@ -8,7 +8,7 @@ import {
   withoutReply,
 } from "@velmora/model";
 import { type CloudProjection, fetchCloudProjection } from "../service/documents";
-import { isTrashedOrPendingTrash } from "./accountBinding";
+import { isSeedOfAnother, isTrashedOrPendingTrash } from "./accountBinding";
 import { patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
 import { describeRefusal, showFailedMap } from "./failedMaps";
@@ -85,13 +85,18 @@ export async function importCloudState(
   options: ImportOptions,
 ) {
   const engine = { wasAsked: false };
-  const result = await requestMerge(core, payload, {
-    ...options,
-    beforeMerge() {
-      engine.wasAsked = true;
-      options.beforeMerge?.();
+  const unrelated = isSeedOfAnother(core, payload.id, account);
+  const result = await requestMerge(
+    core,
+    { ...payload, unrelated },
+    {
+      ...options,
+      beforeMerge() {
+        engine.wasAsked = true;
+        options.beforeMerge?.();
+      },
     },
-  });
+  );
   const { id } = payload;
   const isKept = recordOf(core, id) && !isTrashedOrPendingTrash(core, id, account);
   if (!result.ok && engine.wasAsked && isKept && isSameAccount(core, account))
