@@ -173,8 +173,7 @@ export class DocumentUpload {
     return fetchCloudProjection(account, id, { omitDocument: true }).catch((error) => {
       // Every device has a seed map under this id, and somebody else's was first.
       const isTaken = isUnsyncedSeed(core, id) && hasHttpStatus(error, [403]);
-      if (!isTaken) throw error;
-      throw new CloudSyncError(SEED_TAKEN_MESSAGE, { kind: "permission", status: 403 });
+      throw isTaken ? new PushAbandoned(SEED_TAKEN_MESSAGE) : error;
     });
   }
 

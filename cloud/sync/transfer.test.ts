@@ -376,6 +376,7 @@ test("who cannot upload their starter map, as another's has its id, is told to u
     ok: false,
     message: "示例脑图请先复制副本，再同步或分享副本。",
   });
+  expect(entryOf(ben, SEED)?.syncStatus).toBe("local-only");
 
   await succeeds(ben.actions.duplicateDocument(SEED));
   await runPass(ben);
