@@ -7,6 +7,7 @@ import {
   type SyncMark,
   withoutReply,
 } from "@velmora/model";
+import { moveSavedStagesAsync } from "@velmora/storage";
 import { type CloudProjection, fetchCloudProjection } from "../service/documents";
 import { isSeedOfAnother, isTrashedOrPendingTrash } from "./accountBinding";
 import { patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
@@ -98,6 +99,9 @@ export async function importCloudState(
     },
   );
   const { id } = payload;
+  const displacedId = result.ok && result.reply.extras?.keptLocalDocumentId;
+  // Its talk goes with it, or would be joined with the other person's.
+  if (unrelated && displacedId) await moveSavedStagesAsync(id, displacedId);
   const isKept = recordOf(core, id) && !isTrashedOrPendingTrash(core, id, account);
   if (!result.ok && engine.wasAsked && isKept && isSameAccount(core, account))
     showFailedMap(core, id, describeRefusal(core, id, result.message));
