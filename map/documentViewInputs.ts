@@ -99,7 +99,7 @@ export interface DocumentViewInputs {
   /** The topic that was selected there, when that is no longer the selected one. */
   initialSelectedId?: string | null;
   onViewportChange: (pose: ViewportPose) => void;
-  /** Receives the function that brings the selection into view, and null when the map goes. */
+  /** Receives the function that brings the selection into view, and null when the view goes. */
   onLocateReady: (locate: Locate | null) => void;
 
   minimapOpen?: boolean;

@@ -1,6 +1,6 @@
 import { type TreeRow, visibleTree } from "@velmora/geometry";
 import { groupCollaboratorsByNode } from "@velmora/model";
-import { memo, type ReactNode, useMemo, useState } from "react";
+import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import type { DocumentViewInputs } from "../documentViewInputs";
 import { useLatest } from "../useLatest";
@@ -89,6 +89,13 @@ export const OutlineView = memo(function OutlineView(inputs: DocumentViewInputs)
     bottomClearance,
   };
   const { scroller, scrollView, rowWindow, shift } = useOutlineScroller(scene, editing);
+  useEffect(() => {
+    latest().onLocateReady(() => {
+      scroller.showSelection();
+      return true;
+    });
+    return () => latest().onLocateReady(null);
+  }, [latest, scroller]);
 
   const width = Math.max(240, (size ?? screen).width - rightClearance);
   const maxDepthSteps = Math.floor((Math.min(width, COLUMN_WIDTH) - LEAST_ROW_WIDTH) / INDENT);

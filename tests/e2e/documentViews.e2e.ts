@@ -277,13 +277,21 @@ test.describe("outline", () => {
     expect(await drawnTopics(page).count()).toBeLessThan(120);
   });
 
-  test("it finds a far selection among rows of many heights", async ({ page }) => {
+  test("it finds a far selection among rows of many heights, and again once scrolled away", async ({
+    page,
+  }) => {
     const nodes = manyTopics(3000).map((node, index) => ({
       ...node,
       title: "长".repeat(1 + (index % 7) * 30),
     }));
     await openView(page, { document: sheetOf(nodes), view: "outline", selectedId: "n2500" });
     await expect(topic(page, "n2499")).toBeInViewport();
+    await expect(topic(page, "n2500")).toBeInViewport({ ratio: 1 });
+
+    await page.mouse.move(400, 300);
+    await page.mouse.wheel(0, -5000);
+    await expect(topic(page, "n2500")).not.toBeInViewport();
+    await page.getByRole("button", { name: "定位" }).click();
     await expect(topic(page, "n2500")).toBeInViewport({ ratio: 1 });
   });
 
