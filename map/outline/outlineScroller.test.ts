@@ -78,6 +78,21 @@ test("it follows the selection while rows are measured, but not after the user h
   expect(seen.scrolls).toHaveLength(2);
 });
 
+test("rows that others add take the selection out of view only from who reads elsewhere", () => {
+  const { scene, scroller, seen } = outline(12);
+  const addRowsAbove = () => {
+    scene.selectedIndex += 20;
+    scroller.keepSelection();
+  };
+  for (const offset of [8 * ROW, 12 * ROW]) scroller.scrolled(offset);
+  addRowsAbove();
+  expect(seen.scrolls).toEqual([showingBottom(33 * ROW)]);
+
+  for (const offset of [...seen.scrolls, 100 * ROW]) scroller.scrolled(offset);
+  addRowsAbove();
+  expect(seen.scrolls).toHaveLength(1);
+});
+
 test("after a change of the rows, heights still count and old offsets do not", () => {
   const { scene, scroller, seen } = outline(500);
   scroller.rowMeasured("n500", 80);

@@ -66,6 +66,8 @@ export function createOutlineScroller(latest: () => OutlineScene, host: ScrollHo
   let window = FIRST_WINDOW;
   /** Until the user scrolls away, the selection stays in view while rows find their heights. */
   let following = true;
+  /** The user has scrolled until nothing of the selection was left in view. */
+  let readsElsewhere = false;
   /** The rows outside the flow, each with the height that is kept free for it. */
   let measuring = new Map<string, number>();
   let shift = 0;
@@ -113,16 +115,26 @@ export function createOutlineScroller(latest: () => OutlineScene, host: ScrollHo
     needsDraw = false;
   }
 
+  const topOf = (scene: OutlineScene, index: number) =>
+    listInsets(scene).paddingTop + shift + (offsetsOf(scene.list)[index] ?? 0);
+
+  function isSelectionSeen() {
+    const scene = latest();
+    const { selectedIndex, viewHeight, topClearance, bottomClearance } = scene;
+    const isBelowTop = topOf(scene, selectedIndex + 1) > scroll.offset + topClearance;
+    const isAboveBottom =
+      topOf(scene, selectedIndex) < scroll.offset + viewHeight - bottomClearance;
+    return selectedIndex >= 0 && isBelowTop && isAboveBottom;
+  }
+
   function scrollToSelection() {
     const scene = latest();
     const { list, selectedIndex, viewHeight: height } = scene;
     if (selectedIndex < 0 || height === 0) return;
-    const { paddingTop, paddingBottom } = listInsets(scene);
-    const topOf = (index: number) => paddingTop + shift + (offsetsOf(list)[index] ?? 0);
-    const row = { top: topOf(selectedIndex), bottom: topOf(selectedIndex + 1) };
+    const row = { top: topOf(scene, selectedIndex), bottom: topOf(scene, selectedIndex + 1) };
     const wanted = offsetShowing(row, scroll.pending ?? scroll.offset, {
       height,
-      contentHeight: topOf(list.rows.length) + paddingBottom,
+      contentHeight: topOf(scene, list.rows.length) + listInsets(scene).paddingBottom,
       ...rowMargins(scene),
     });
     const target = requestScroll(scroll, wanted, host.pixelRatio);
@@ -152,7 +164,12 @@ export function createOutlineScroller(latest: () => OutlineScene, host: ScrollHo
       refresh();
     },
     showSelection() {
-      following = true;
+      [following, readsElsewhere] = [true, false];
+      refresh();
+    },
+    /** For changes around the selection, which others may have made. */
+    keepSelection() {
+      following ||= !readsElsewhere;
       refresh();
     },
     rowMeasured(nodeId: string, height: number) {
@@ -173,7 +190,9 @@ export function createOutlineScroller(latest: () => OutlineScene, host: ScrollHo
       refresh();
     },
     scrolled(offset: number) {
-      if (recordScroll(scroll, offset, host.pixelRatio)) following = false;
+      if (recordScroll(scroll, offset, host.pixelRatio)) {
+        [following, readsElsewhere] = [false, !isSelectionSeen()];
+      }
       updateWindow();
     },
     refresh,

@@ -39,13 +39,13 @@ export function useOutlineScroller(scene: OutlineScene, editing: InlineEdit | nu
 
   const { list, selectedIndex, viewHeight, topClearance, bottomClearance } = scene;
   const selectedId = list.rows[selectedIndex]?.node.id;
+  const rootId = list.rows[0]?.node.id;
   const count = list.rows.length;
-  // Each of the dependencies may put the selection out of view, and nobody types without looking.
-  useEffect(scroller.showSelection, [
-    selectedId,
+  // Nobody types without looking.
+  useEffect(scroller.showSelection, [rootId, selectedId, editing?.id, editing?.text]);
+  // Each of the dependencies may put the selection out of view.
+  useEffect(editing ? scroller.showSelection : scroller.keepSelection, [
     selectedIndex,
-    editing?.id,
-    editing?.text,
     count,
     viewHeight,
     topClearance,
