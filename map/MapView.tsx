@@ -104,7 +104,8 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
   const [size, onLayoutSize] = useViewSize();
   const { layout, queue, camera } = useMeasuredLayout(inputs, size);
   const { paint, projection, canvas } = layout;
-  const scene = { inputs, projection, canvas, beforeFreePlacement: camera.beforeFreePlacement };
+  const { beforeFreePlacement, locate } = camera;
+  const scene = { inputs, projection, canvas, beforeFreePlacement, locate };
   const { drag, gate, presses, ...watch } = useMapInteraction(scene);
   const drawn = useDrawnMap(inputs, canvas, drag, size);
   useLargeMapReport(inputs, canvas);
@@ -170,7 +171,7 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
             topics={drawn.topics}
             drag={drag}
             context={context}
-            onFocusEdit={camera.locate}
+            onFocusEdit={locate}
           />
           <RaisedRelations canvas={drawn.shapes} paint={paint} cullWindow={drawn.cullWindow} />
           <GroupControls

@@ -4,7 +4,7 @@ import {
   subtreeIds,
   type TreeProjection,
 } from "@velmora/geometry";
-import type { DocumentViewInputs } from "../documentViewInputs";
+import type { DocumentViewInputs, Locate } from "../documentViewInputs";
 import type { TapGate } from "../tapGate";
 import { DRAG_THRESHOLD } from "../viewport/nodeDrag";
 import type { NodeDragEvent, ViewportCallbacks } from "../viewport/types";
@@ -16,6 +16,7 @@ export interface DragScene {
   projection: TreeProjection;
   canvas: MapCanvas;
   beforeFreePlacement: () => void;
+  locate: Locate;
 }
 
 /** Picking a topic up commits what was being typed, which must not take it from the finger again. */
@@ -98,6 +99,8 @@ export function createDragSession(
       release(true);
       await selected;
       if (decision && !decision.invalidTarget) drop(event, decision, latest());
+      // The camera has stood still for the drag, even if the topic was only half in view.
+      else latest().locate({ force: false });
     },
     onNodeDragCancel: () => release(false),
     async onNodeHoldTap(nodeId) {
