@@ -123,6 +123,18 @@ test.describe("map", () => {
     });
   }
 
+  test("a topic at the edge is shown whole once its drag was refused", async ({ page }) => {
+    await openView(page, SMALL);
+    const { x } = await centerOf(topic(page, "a"));
+    await page.mouse.move(400, 500);
+    await page.mouse.wheel(x - 40, 0);
+    await expect(topic(page, "a")).not.toBeInViewport({ ratio: 0.9 });
+    const fingers = await pickUp(page, "a");
+    await fingers.slide([await centerOf(topic(page, "a2"))]);
+    await fingers.lift();
+    await expect(topic(page, "a")).toBeInViewport({ ratio: 1 });
+  });
+
   test("a cancelled drag changes nothing, and a hold opens the menu once", async ({ page }) => {
     await openView(page, SMALL);
     const fingers = await pickUp(page, "b");
