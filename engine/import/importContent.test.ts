@@ -211,6 +211,11 @@ describe("Markdown", () => {
       { "第二章 热": "待补" },
     ],
     ["周一\n------\n\t开会\n\t\t议题\n周二", "笔记(周一 ------(开会(议题)) 周二)", {}],
+    [
+      "# 版\n- The index is rebuilt whenever one of the\n  files changes. See\n  `docs`.\n- 改进\n\n  # 修复\n\n  见下：\n  - 甲\n- 新增\n\n后记",
+      "版(The index is rebuilt whenever one of the files changes. See docs. 改进(修复(甲)) 新增)",
+      { 修复: "见下：", 版: "后记" },
+    ],
     ["书\n==\n章\n--\n<!--\n# 注释\n-->\n文", "书(章)", { 章: "<!--\n# 注释\n-->\n文" }],
     [
       "# 书 [站][a]\n见[站][a]:\n```\n[a]: https://a.example\n```\n# 后\n见[a]\n\n[a]: https://a.example\n[甲]: 好",

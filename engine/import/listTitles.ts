@@ -87,6 +87,21 @@ export function raiseListTitles(lines: Line[]): void {
   raise(titles);
 }
 
+/** A heading that is indented under an item belongs to it, as in the notes to a release. */
+export function nestHeadings(lines: Line[]): void {
+  /** Where the text of the outermost open item begins, at the least. */
+  let margin = Infinity;
+  for (const [at, line] of lines.entries()) {
+    if (line.indent >= margin) {
+      if (line.kind === "heading") line.rank = FIRST_ITEM_RANK + line.indent - 1 + line.rank / 10;
+    } else if (line.kind === "item") {
+      margin = line.indent + "- ".length;
+    } else if (line.kind === "heading" || (line.text && !lines[at - 1]?.text)) {
+      margin = Infinity;
+    }
+  }
+}
+
 /** Unindented bullets between "1." and "2." belong to the first, and those that follow to the second. */
 export function nestBullets(lines: Line[]): void {
   let last: Line | undefined;

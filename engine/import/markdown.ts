@@ -10,7 +10,13 @@ import {
 } from "@velmora/markdown";
 import { checkLimit } from "../files/limits";
 import { addFrontMatter, splitFrontMatter } from "./frontMatter";
-import { looksLikeListTitle, nameOver, nestBullets, raiseListTitles } from "./listTitles";
+import {
+  looksLikeListTitle,
+  nameOver,
+  nestBullets,
+  nestHeadings,
+  raiseListTitles,
+} from "./listTitles";
 import { FIRST_ITEM_RANK, type Line, readLines } from "./markdownLines";
 import { findNumberedSections, joinWrappedItems, markIndentedCode } from "./markdownProse";
 import {
@@ -76,7 +82,8 @@ function rankingOf(lines: Line[], mode: MarkdownMode | undefined, isPlain: boole
     }
     if (line.kind !== "heading") return undefined;
     // By the lists alone, headings below the title only gather the items that follow them.
-    return mode === "list" && hasItems ? Math.min(line.rank, 2) : line.rank;
+    const isNested = line.rank > FIRST_ITEM_RANK;
+    return mode === "list" && hasItems && !isNested ? Math.min(line.rank, 2) : line.rank;
   };
 }
 
@@ -168,6 +175,7 @@ function readOutline(
   if (!isPlain) markIndentedCode(written);
   const lines = isPlain ? written : joinWrappedItems(written);
   if (!isPlain) {
+    nestHeadings(lines);
     raiseListTitles(lines);
     nestBullets(lines);
   }
@@ -180,8 +188,10 @@ function readOutline(
 
   /** Text that is not indented under an item ends the list, and belongs to what the list is under. */
   function endLists(line: Line): Entry {
-    const isBeside = ({ line: item }: Entry) =>
-      item?.kind === "item" && line.indent <= item.indent && !sections.has(item);
+    const isBeside = ({ line: over, rank }: Entry) =>
+      over?.kind === "item"
+        ? line.indent <= over.indent && !sections.has(over)
+        : rank > FIRST_ITEM_RANK && line.indent < (over?.indent ?? 0);
     while (isBeside(open.at(-1) ?? top)) open.pop();
     const entry = open.at(-1) ?? top;
     if (entry !== reader && entry.body.at(-1)?.text) entry.body.push({ ...line, text: "" });

@@ -55,20 +55,27 @@ export function isWrapped(before: Line, { text }: Line): boolean {
   return columns <= WRAPPED.most && columns + 1 + columnsOf(word) > WRAPPED.least;
 }
 
+/** A shorter line names its item, and the next one describes it. */
+const LEAST_SENTENCE = 40;
+
+/** Whether a sentence in Latin letters goes on, wherever its source is wrapped. */
+function isMidSentence(before: Line, { text }: Line, isJoined: boolean): boolean {
+  if (!/[\w,;)`*"'\]]$/.test(before.text) || ADDRESS.test(text)) return false;
+  return isJoined
+    ? /^[a-z\d`*([]/.test(text)
+    : /^[a-z]/.test(text) && before.text.length >= LEAST_SENTENCE;
+}
+
 /** Puts an item that was wrapped in the source back on one line. Other lines below it are its note. */
 export function joinWrappedItems(lines: Line[]): Line[] {
   const joined: Line[] = [];
   let item: Line | undefined;
   let last: Line | undefined;
   for (const line of lines) {
-    if (
-      item &&
-      last &&
-      line.kind === "text" &&
-      line.text &&
-      !line.startsBlock &&
-      isWrapped(last, line)
-    ) {
+    const isProse = line.kind === "text" && line.text && !line.startsBlock;
+    const goesOn = (before: Line) =>
+      isWrapped(before, line) || isMidSentence(before, line, before !== item);
+    if (item && last && isProse && goesOn(last)) {
       const isWide = WIDE.test(item.title.slice(-1)) || WIDE.test(line.text.charAt(0));
       item.title += isWide ? line.text : ` ${line.text}`;
     } else {
