@@ -6,7 +6,9 @@ import type { Warnings } from "./warnings";
  * the rules of a text there are sentences too.
  */
 const FRONT_MATTER =
-  /^---\n(?=[\w-]+:[ \t\n])((?:(?:[^\s:#\]}-][^:\n]*:(?:[ \t].*)?|[ \t#\]}-].*|)\n)+?)---(?:\n|$)/;
+  /^---[ \t]*\n(?=[\w-]+:[ \t\n])((?:(?:[^\s:#\]}-][^:\n]*:(?:[ \t].*)?|[ \t#\]}-].*|)\n)+?)(?:---|\.{3})[ \t]*(?:\n|$)/;
+/** Some programs write it between two "+++", as "name = value". */
+const TOML = /^\+{3}[ \t]*\n(?=[\w-]+[ \t]*=|\[)((?:.*\n)+?)\+{3}[ \t]*(?:\n|$)/;
 const FIELD = /^([^\s:#\]}-][^:]*):(?:[ \t]+(.*))?$/;
 const PROSE = /^(?:description|summary|abstract|excerpt|subtitle)$/i;
 const LABELS = /^(?:tags?|topics|keywords|categor(?:y|ies))$/i;
@@ -24,8 +26,17 @@ function valuesOf(written: string): string[] {
     .filter((value) => value && !/^[|>][-+]?$/.test(value));
 }
 
+const fromToml = (written: string) =>
+  written
+    .replace(/=[ \t]*\[[^\]]*\]/g, (list) => list.replaceAll("\n", " "))
+    .replace(/^\[+([^[\]\n]+)\]+[ \t]*$/gm, "$1:")
+    .replace(/^[ \t]*([^\s=:]+)[ \t]*=/gm, "$1:");
+
 export function splitFrontMatter(text: string): { fields: Fields; body: string } {
-  const [whole = "", written = ""] = FRONT_MATTER.exec(text) ?? [];
+  const [toml, inToml = ""] = TOML.exec(text) ?? [];
+  const [whole = "", written = ""] = toml
+    ? [toml, fromToml(inToml)]
+    : (FRONT_MATTER.exec(text) ?? []);
   const fields = new Map<string, string[]>();
   let values: string[] = [];
   for (const line of written.split("\n")) {

@@ -230,6 +230,12 @@ describe("Markdown", () => {
       "书名(一 二)",
       { 书名: "标签：甲、乙\n\n作者：张三" },
     ],
+    [
+      '+++\ntitle = "书名"\ndate = 2020\n[taxonomies]\ntags = [\n  "甲",\n  "乙",\n]\n+++\n前言\n\n## 一\n正文',
+      "书名(一)",
+      { 书名: "标签：甲、乙\n\n前言", 一: "正文" },
+    ],
+    ["---\nlayout: post\nsummary: 好\n...\n# 书", "书", { 书: "好" }],
     ["---\nNote: 明天开会\n请准时参加\n---\n# 书", "书", { 书: "Note: 明天开会\n请准时参加" }],
   ])("text stays under its heading: %j", async (text, outline, notes) => {
     const { engine } = await imported({ text, fileName: "笔记.md" });

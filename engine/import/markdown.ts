@@ -221,7 +221,13 @@ function readOutline(
   // What stands before the first topic belongs to the root.
   const { children } = top.topic;
   const title = !name && !isPlain ? nameOver(lines) : undefined;
-  top.topic = title ? { ...markdownTopic(title, definitions), children } : rootOver(children, name);
+  // A text that has a section further down is more than that section.
+  const [, first] = all;
+  const isSection =
+    first?.line?.kind === "heading" && first.rank > 1 && top.body.some(({ text }) => text);
+  top.topic = title
+    ? { ...markdownTopic(title, definitions), children }
+    : rootOver(children, name, isSection);
   top.body = top.body.filter((line) => line !== title);
   for (const { topic, body } of all) addBody(topic, body, definitions);
   return top.topic;

@@ -78,10 +78,10 @@ export function titleOf({ title, titleFormat, formulas = [] }: SourceTopic): str
 /** The title where it names something else: a document, a summary, the end of a link. */
 export const plainTitleOf = (topic: SourceTopic) => stripInlineMarkdownText(titleOf(topic));
 
-/** An outline with one top-level topic has its root; any other gets one. */
-export function rootOver(topics: SourceTopic[], title: string): SourceTopic {
+/** An outline with one top-level topic has its root, unless that is only a part; any other gets one. */
+export function rootOver(topics: SourceTopic[], title: string, isPart = false): SourceTopic {
   const [only] = topics;
-  return only && topics.length === 1
+  return only && topics.length === 1 && !isPart
     ? only
     : sourceTopic(title || "导入的脑图", { children: topics });
 }
