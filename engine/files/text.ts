@@ -6,10 +6,13 @@ function decodeAs(encoding: string, bytes: Uint8Array, fatal = false): string | 
   }
 }
 
-/** By the byte-order mark, or the zero byte beside the first character of a file that lacks one. */
-function byteOrderEncoding([first, second]: Uint8Array): string | undefined {
+/** By the byte-order mark, or the zero byte in the first letter or line end of a file that lacks one. */
+function byteOrderEncoding(bytes: Uint8Array): string | undefined {
+  const [first, second] = bytes;
   if ((first === 0xff && second === 0xfe) || (first && second === 0)) return "utf-16le";
-  return (first === 0xfe && second === 0xff) || (first === 0 && second) ? "utf-16be" : undefined;
+  if ((first === 0xfe && second === 0xff) || (first === 0 && second)) return "utf-16be";
+  const hasLines = (encoding: string) => decodeAs(encoding, bytes, true)?.includes("\n");
+  return bytes.includes(0) ? ["utf-16le", "utf-16be"].find(hasLines) : undefined;
 }
 
 /** A few stray bytes do not make a UTF-8 file another encoding. */

@@ -106,6 +106,8 @@ test.each([
   ["UTF-8 with a stray byte", around('<map><node TEXT="计划"/>', Buffer.from([0xa0]), "</map>")],
   ["UTF-16", Buffer.from("\ufeff- 计划", "utf16le")],
   ["UTF-16 without its mark", Buffer.from("- 计划", "utf16le")],
+  ["Chinese UTF-16 without its mark", Buffer.from("计划\n", "utf16le")],
+  ["big-endian Chinese UTF-16 without its mark", Buffer.from("计划\n", "utf16le").swap16()],
 ])("text in %s is decoded", async (_, content) => {
   expect((await imported(file(content))).engine.outline()).toBe("计划");
 });
