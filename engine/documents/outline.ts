@@ -4,6 +4,7 @@ import {
   FORMAT_NAME,
   FORMAT_VERSION,
   type FormatNode,
+  MARKERS_EXTENSION,
   type PortableDocument,
   type PortableSheet,
 } from "@velmora/format";
@@ -69,6 +70,15 @@ function depthOfBullet(bullet: string | undefined): number {
   return bullet ? (bullet === "o" ? 0.1 : 0.2) : 0;
 }
 
+const TASK = /^\[([ xX])\][ \t]+(?=\S)/;
+
+/** The text of an item without the box of a task, whose state becomes a marker. */
+export function readTask(item: string): { text: string; markers: string[] } {
+  const [box, state] = TASK.exec(item) ?? [""];
+  const markers = box ? [state === " " ? "未完成" : "已完成"] : [];
+  return { text: item.slice(box.length), markers };
+}
+
 /** Reads lines nested by indentation or by Markdown headings. List markers are dropped. */
 export function parseOutlineText(text: string): OutlineTopic[] {
   checkLimit("characters", text.length);
@@ -77,13 +87,19 @@ export function parseOutlineText(text: string): OutlineTopic[] {
   let count = 0;
   for (const line of text.split(/\r\n|[\r\n]/)) {
     const [, indent = "", marker, hashes, bullet, rest = ""] = LINE.exec(line) ?? [];
-    const title = marker ? rest.trim() : pastedTitle(rest.trim());
+    const { text, markers } = readTask(rest.trim());
+    const title = marker ? text : pastedTitle(text);
     if (!title) continue;
     // Every heading lies above every line that is none.
     const depth = hashes ? hashes.length - 7 : widthOf(indent) + depthOfBullet(bullet);
     while ((open.at(-1)?.depth ?? Number.NEGATIVE_INFINITY) >= depth) open.pop();
     const children: OutlineTopic[] = [];
-    (open.at(-1)?.children ?? top).push({ title, children });
+    const extensions = { [MARKERS_EXTENSION]: markers };
+    (open.at(-1)?.children ?? top).push({
+      title,
+      children,
+      ...(markers.length > 0 && { extensions }),
+    });
     open.push({ depth, children });
     checkLimit("topics", ++count);
     checkLimit("levels", open.length);

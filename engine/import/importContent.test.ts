@@ -271,6 +271,12 @@ describe("Markdown", () => {
       "未",
     ]);
     expect(nodes.slice(-2).map(({ markers }) => markers)).toEqual([["已完成"], ["未完成"]]);
+
+    const outlineText = "清单\n\t- [x] 牛奶\n\t◦ 面包";
+    const { engine: plain } = await imported({ text: outlineText });
+    expect([plain.outline(), plain.topic("牛奶").markers]).toEqual(["清单(牛奶 面包)", ["已完成"]]);
+    await plain.run("pasteOutlineText", { parentId: plain.document.rootId, outlineText });
+    expect(plain.document.nodes.filter(({ markers }) => markers)).toHaveLength(2);
   });
 
   test("a line that begins and ends with a link stays whole in the note", async () => {

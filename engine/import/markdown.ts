@@ -8,6 +8,7 @@ import {
   resolveReferences,
   withDefinitions,
 } from "@velmora/markdown";
+import { readTask } from "../documents/outline";
 import { checkLimit } from "../files/limits";
 import { addFrontMatter, splitFrontMatter } from "./frontMatter";
 import {
@@ -29,7 +30,8 @@ import {
 
 const LINK_LINE = /^\[(.*)\]\(<?([^\s<>]+)>?\)$/s;
 const SHEET_MARK = /^<!-- sheet: (.*) -->$/m;
-const TASK = /^\[([ xX])\][ \t]+(?=\S)/;
+/** As other programs copy their lists. */
+const BULLET = /^[–·●○◦▪■\uF0B7]\s+(?=\S)/;
 /** A quotation, a table's row or a link: what Markdown sets beneath a topic. */
 const NOTE_LINE = /^(?:[>|]|!?\[.*\)$)/s;
 
@@ -138,19 +140,19 @@ function addBody(topic: SourceTopic, body: Line[], definitions: Definitions): vo
 }
 
 /** A line of a plain outline may well be plain text, and in a text file it is. */
-function plainTopic({ title }: Line, isTextFile: boolean): SourceTopic {
+function plainTopic({ kind, title }: Line, isTextFile: boolean): SourceTopic {
+  const { text, markers } = readTask(kind === "item" ? title : title.replace(BULLET, ""));
   return isTextFile
-    ? sourceTopic(title)
-    : sourceTopic(pastedTitle(title), { titleFormat: "markdown" });
+    ? sourceTopic(text, { markers })
+    : sourceTopic(pastedTitle(text), { titleFormat: "markdown", markers });
 }
 
 function markdownTopic({ kind, title }: Line, definitions: Definitions): SourceTopic {
-  const [box, state] = (kind === "item" && TASK.exec(title)) || ["", ""];
-  const text = kind === "item" ? title.slice(box.length).replace(/^#{1,6}[ \t]+/, "") : title;
-  const written = resolveReferences(text, definitions);
-  return sourceTopic(readPortableTitle(written), {
+  const { text, markers } = kind === "item" ? readTask(title) : { text: title, markers: [] };
+  const written = kind === "item" ? text.replace(/^#{1,6}[ \t]+/, "") : text;
+  return sourceTopic(readPortableTitle(resolveReferences(written, definitions)), {
     titleFormat: "markdown",
-    markers: box ? [state === " " ? "未完成" : "已完成"] : [],
+    markers,
   });
 }
 
