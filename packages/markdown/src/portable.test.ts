@@ -30,6 +30,7 @@ test.each([
   ["[张三]: 好", "\\[张三]: 好"],
   ["甲\n- 乙", "甲<br>- 乙"],
   ["`a<b>` 与 $x<y$", "`a<b>` 与 $x<y$"],
+  ["<init> 与 `<br>`", "\\<init> 与 `<br>`"],
 ])("the item %j is written %j, and comes back", (title, written) => {
   expect(writePortableTitle(title, "- ")).toBe(written);
   expect(readPortableTitle(written).replaceAll("\\*", "*")).toBe(title);
@@ -67,8 +68,8 @@ test("an absurdly long title is written at once, and comes back", () => {
 
 test("a note keeps its tags and speakers elsewhere, and comes back", () => {
   const note =
-    "[张三]: 好\n[李四]: 见[官网][a]\n\n调用 <init> 与 `<b>`\n换行<br>见 <https://a.example>\n\n```\n<p>\n```\n\n> 引\n> [TODO]: 交\n\n[a]: https://a.example";
+    "<aside>\n[张三]: 好\n</aside>\n\n<small>[1]: 注</small>\n\n[张三]: 好\n[李四]: 见[官网][a]\n\n调用 <init> 与 `<b>`\n换行<br>见 <https://a.example>\n\n```\n<p>\n```\n\n> 引\n> [TODO]: 交\n\n[a]: https://a.example";
   const written = writePortableNote(note);
-  expect(written).toBe(note.replace(/<init>|\[(?:张三|李四|TODO)/g, "\\$&"));
+  expect(written).toBe(note.replace(/<(?:init|\/?aside|\/?small)|\[(?:张三|李四|TODO)/g, "\\$&"));
   expect(readPortableNote(written)).toBe(note);
 });

@@ -22,7 +22,9 @@ const hasMarks = (title: string) =>
 
 /** The title that a heading or an item of a Markdown text gives. */
 export function readPortableTitle(source: string): string {
-  const title = source.replace(/<br ?\/?>/gi, "\n").replace(/&lt;(?=br ?\/?>)/gi, "<");
+  const title = source
+    .replace(/`[^`]*`|<br ?\/?>/gi, (found) => (found.startsWith("`") ? found : "\n"))
+    .replace(/&lt;(?=br ?\/?>)/gi, "<");
   if (!/\\[!-/:-@[-`{-~]|&#?\w+;/.test(title) || usesBackslashes(title)) return title;
   if (!hasMarks(title)) return literalTitle(decodeString(title));
   const plainer = title.replace(ESCAPED_TAG, "<");
@@ -71,15 +73,22 @@ function mapText({ children }: Root, source: string, change: (text: string) => s
     const [start = 0, end = 0] = [node.position?.start.offset, node.position?.end.offset];
     if (node.type === "text" || node.type === "html") places.push([start, end]);
     // The address in "<https://a.example>" is its own text.
-    else if ("children" in node && source[start] !== "<") open.push(...node.children);
+    else if ("children" in node && !(node.type === "link" && source[start] === "<"))
+      open.push(...node.children);
   }
   let written = "";
   let from = 0;
+  let text = "";
   for (const [start, end] of places.sort(([a], [b]) => a - b)) {
-    written += source.slice(from, start) + change(source.slice(start, end));
+    // A tag that is escaped and the text beside it are read back as one.
+    if (start > from) {
+      written += change(text) + source.slice(from, start);
+      text = "";
+    }
+    text += source.slice(start, end);
     from = end;
   }
-  return written + source.slice(from);
+  return written + change(text) + source.slice(from);
 }
 
 function writeMarked(line: string, lead: Lead): string {
