@@ -59,20 +59,25 @@ export function StageLiveControlSheet(props: StageLiveControlSheetProps) {
 }
 
 function SignInCard({ theme, cast, onOpenAccount }: StageLiveControlSheetProps) {
+  const { hint } = stageStyles(theme);
   return (
     <LiveCard theme={theme} title="请先登录云端账号">
-      <Text style={stageStyles(theme).hint}>
-        {cast.livePubId
-          ? "登录状态已失效，观众暂时看不到新的翻页。重新登录后投屏会继续。"
-          : "在线投屏、观众问答与遥控器需要使用云端服务发布实时场次。登录后即可一键开启。"}
-      </Text>
-      <StageButton
-        theme={theme}
-        look="primary"
-        label="前往登录云账户"
-        testID="jor-stage-live-open-login"
-        onPress={onOpenAccount}
-      />
+      {cast.livePubId ? (
+        <>
+          <Text style={hint}>登录状态已失效，观众暂时看不到新的翻页。重新登录后投屏会继续。</Text>
+          <StageButton
+            theme={theme}
+            look="primary"
+            label="重新登录云账户"
+            testID="jor-stage-live-open-login"
+            onPress={onOpenAccount}
+          />
+        </>
+      ) : (
+        <Text style={hint}>
+          在线投屏、观众问答与遥控器需要使用云端服务发布实时场次。登录后即可一键开启。
+        </Text>
+      )}
     </LiveCard>
   );
 }
