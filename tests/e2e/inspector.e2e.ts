@@ -128,16 +128,6 @@ test.describe("docked beside the map", () => {
     await expect(description).toHaveValue("牵制");
   });
 
-  test("it opens with its topic in view, wherever the map was moved", async ({ page }) => {
-    await pressTopic(page, "目标");
-    await page.mouse.move(300, 600);
-    await page.mouse.wheel(-500, 0);
-    await expect(topic(page, "目标")).not.toBeInViewport({ ratio: 0.9 });
-    await press(page, "jor-header-inspector");
-    await expect(topic(page, "目标")).toBeInViewport({ ratio: 0.99 });
-    await topic(page, "目标").click({ trial: true });
-  });
-
   test("style, relations and groups show on the map at once", async ({ page }) => {
     await inspect(page, "目标", "style");
     await button(page, "节点底色浅蓝底").click();

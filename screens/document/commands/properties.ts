@@ -3,7 +3,6 @@ import { editableTitle } from "@velmora/markdown";
 import type { MarkdownInsertMode } from "../../inspector/markdownToolbar";
 import type { Editor, Reaction } from "../state/Editor";
 import { hasChanges, type PropertiesSheet } from "../state/editorState";
-import { showSelection } from "./camera";
 import { insertIntoNote } from "./markdownInsertion";
 import { chooseNode } from "./selection";
 import {
@@ -39,7 +38,6 @@ function inspect(editor: Editor, sheet: PropertiesSheet, preferPreview = false) 
 
 export function showProperties(editor: Editor, sheet: PropertiesSheet, preferPreview = false) {
   chooseNode(editor, sheet.id);
-  showSelection(editor);
   inspect(editor, sheet, preferPreview);
 }
 
