@@ -60,8 +60,7 @@ export function handleHardwareShortcut(editor: Editor, press: KeyPress): boolean
 }
 
 export const releaseHeldKey: Reaction = {
-  // A topic that comes opens just after its task: a key must not act on the map in between.
-  on: (now) => [now.heldKeys[0], now.busy, now.typeAhead?.phase === "coming"],
+  on: (now) => [now.heldKeys[0], now.busy],
   run(editor) {
     const { heldKeys, busy, editing } = editor.now;
     const [press] = heldKeys;

@@ -91,6 +91,13 @@ export async function handOverEditing(
   task: () => Promise<string | undefined>,
 ): Promise<void> {
   let nodeId: string | undefined;
+  const edit = () => {
+    const node = nodeId === undefined ? undefined : editor.now.nodesById.get(nodeId);
+    if (node) beginEditing(editor, node);
+    const { typeAhead } = editor.now;
+    if (nodeId && typeAhead) editor.set({ typeAhead: { ...typeAhead, phase: "waiting" } });
+  };
+  // Not within the task, because a field that appears while busy cannot take the focus.
   await editor.run(async () => {
     const { typeAhead, heldKeys } = editor.now;
     // Before the old field is told to end: Android hides the keyboard for a blur, not for a move.
@@ -102,12 +109,7 @@ export async function handOverEditing(
     } finally {
       if (!nodeId) editor.set({ typeAhead: null });
     }
-  });
-  // Only now, because a field that appears while busy cannot take the focus.
-  const node = nodeId === undefined ? undefined : editor.now.nodesById.get(nodeId);
-  if (node) beginEditing(editor, node);
-  const { typeAhead } = editor.now;
-  if (nodeId && typeAhead) editor.set({ typeAhead: { ...typeAhead, phase: "waiting" } });
+  }, edit);
 }
 
 /** Moving the focus would cut a composition in two, so the topic's field waits for its end. */

@@ -84,7 +84,7 @@ export class Editor {
   private readonly makeSnapshot = createSnapshotMaker();
   private readonly published = createObservable<EditorSnapshot | null>(null);
   private watchers: { reaction: Reaction; seen?: unknown[]; undo?: unknown }[] = [];
-  private reacting = false;
+  private changing = false;
 
   constructor(
     readonly host: EditorHost,
@@ -137,9 +137,10 @@ export class Editor {
 
   /**
    * Runs one task at a time: a second one is dropped, not queued. What the task throws becomes the
-   * notice. Resolves to false when it was dropped, threw, or itself resolved to false.
+   * notice. Resolves to false when it was dropped, threw, or itself resolved to false. What comes
+   * `afterwards` is no longer part of the task, but drawn together with its end.
    */
-  async run(task: () => Promise<unknown>): Promise<boolean> {
+  async run(task: () => Promise<unknown>, afterwards?: () => void): Promise<boolean> {
     const { running, model } = this.now;
     if (running || model.busy || model.saveState === "saving") return false;
     this.set({ running: true, notice: "" });
@@ -151,7 +152,10 @@ export class Editor {
       });
       return false;
     } finally {
-      this.set({ running: false });
+      this.publishAfter(() => {
+        this.set({ running: false });
+        afterwards?.();
+      });
     }
   }
 
@@ -205,15 +209,19 @@ export class Editor {
     });
   }
 
-  /** The views hear of a change only after the reactions have come to rest. */
   private refresh(): void {
     this.snapshot = this.takeSnapshot();
-    if (this.reacting) return;
-    this.reacting = true;
+    if (!this.changing) this.publishAfter();
+  }
+
+  /** The views hear of a change only after the reactions have come to rest. */
+  private publishAfter(change?: () => void): void {
+    this.changing = true;
     try {
+      change?.();
       while (this.runDueReaction());
     } finally {
-      this.reacting = false;
+      this.changing = false;
     }
     this.published.set(this.snapshot);
   }
