@@ -3,7 +3,6 @@ import type { CloudAccount, Core } from "@velmora/model";
 import { isTrashedOrPendingTrash } from "../sync/accountBinding";
 import { patchSyncMark } from "../sync/bookkeeping";
 import { publishCloudState } from "../sync/cloudState";
-import { clearFailure } from "../sync/failedMaps";
 import {
   boundMarkOf,
   hasUnsentEdits,
@@ -12,6 +11,7 @@ import {
 } from "../sync/localCopy";
 import { resumeDocument } from "../sync/returns";
 import { isSameAccount, isSameSignIn } from "../sync/signIn";
+import { clearTrouble } from "../sync/troubles";
 import type { DurableAckEvent, RemoteDeltaEvent } from "./types";
 
 // What the channel's news does to the library and to the followed document's sync mark.
@@ -59,7 +59,7 @@ export async function mergeRemoteDelta(core: Core, account: CloudAccount, event:
     ...(versionVectorBase64 && { versionVectorBase64 }),
   });
   reloadImagesIfOpen(core, id);
-  clearFailure(core, id);
+  clearTrouble(core, id);
   publishCloudState(core, {
     cloudOnline: true,
     ...(copy.wasClean && { cloudSyncState: "synced" }),

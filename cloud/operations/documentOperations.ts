@@ -23,7 +23,6 @@ import {
 } from "../sync/bookkeeping";
 import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
-import { clearFailure, dismissNotices } from "../sync/failedMaps";
 import { warnOfMissingImages } from "../sync/imageTransfer";
 import {
   boundMarkOf,
@@ -46,6 +45,7 @@ import { retryFailedDocuments } from "../sync/returns";
 import { commitLibraryShelf } from "../sync/shelf";
 import { handleCloudError, requestPassNow } from "../sync/signIn";
 import { clearDrafts, handOverDrafts, uploadDrafts } from "../sync/stageDrafts";
+import { clearTrouble, dismissNotices } from "../sync/troubles";
 import { copyDocument } from "./copyDocument";
 import { withAccount } from "./withAccount";
 
@@ -95,7 +95,7 @@ async function removeLocalCloudCopy(core: Core, id: string): Outcome {
     if (!deleted.ok) return deleted;
     if (deleted.reply.extras?.deleteSkippedReason) return failure(COPY_KEPT);
   }
-  clearFailure(core, id);
+  clearTrouble(core, id);
   await Promise.all([
     account &&
       changeAutoSyncMeta(core, (meta) => setLocalCopyDeletedForAccount(meta, account, id, true)),
@@ -117,7 +117,7 @@ const keepingOffCloud = (account: CloudAccount, id: string) => [
 
 async function stayLocal(core: Core, account: CloudAccount, id: string): Outcome {
   const isStored = await secureAutoSyncMeta(core, ...keepingOffCloud(account, id));
-  clearFailure(core, id);
+  clearTrouble(core, id);
   commitLibraryShelf(core, core.sync.shelfSnapshot);
   publishCloudState(core);
   return isStored

@@ -12,7 +12,6 @@ import { isListedInCloud } from "../sync/accountBinding";
 import { replaceSyncMarks, requireSyncBookkeeping } from "../sync/bookkeeping";
 import { refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
-import { forgetFailures } from "../sync/failedMaps";
 import { boundMarkOf } from "../sync/localCopy";
 import { isInLocalTrash, migrateLegacySyncMarks } from "../sync/metadata";
 import { deleteCleanCopy } from "../sync/remoteDeletions";
@@ -20,6 +19,7 @@ import { selectCleanAccountBoundIdsForLogoutCleanup } from "../sync/removal";
 import { loadShelf } from "../sync/shelf";
 import { isSameAccount, requestPassLater, requestPassNow } from "../sync/signIn";
 import { clearDrafts, handOverDrafts } from "../sync/stageDrafts";
+import { forgetTroubles } from "../sync/troubles";
 
 /** Account and shelf change in one step, or a shelf could be stored under the wrong account. */
 function switchAccount(
@@ -36,7 +36,7 @@ function switchAccount(
   sync.cloudRows = [];
   sync.cloudTrashRows = [];
   sync.catalogLoaded = false;
-  forgetFailures(core);
+  forgetTroubles(core);
   sync.autoPullSkipMemo.clear();
   sync.settledDrafts.clear();
   sync.shelfDirty = false;

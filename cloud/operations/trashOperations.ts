@@ -21,7 +21,6 @@ import {
 } from "../sync/bookkeeping";
 import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
-import { clearFailure } from "../sync/failedMaps";
 import { recordOf } from "../sync/localCopy";
 import {
   type AccountScope,
@@ -43,6 +42,7 @@ import { shouldSyncTrashToAccountCloud } from "../sync/policy";
 import { pullCloudDocumentIntoLocal } from "../sync/pull";
 import { commitLibraryShelf } from "../sync/shelf";
 import { handleCloudError, mayPass, requestPassLater, requestPassNow } from "../sync/signIn";
+import { clearTrouble } from "../sync/troubles";
 import { withAccount } from "./withAccount";
 
 const TRASHED = { ok: true, message: "已移入最近删除" } as const;
@@ -88,7 +88,7 @@ async function deleteDocument(core: Core, documentId: string): Outcome {
     ? resolveEffectiveDocumentTitle(entry.title, entry.rootTitle)
     : rowTitleOf(core, documentId);
   if (core.latestModel.document?.id === documentId) await core.runAction("close", {});
-  clearFailure(core, documentId);
+  clearTrouble(core, documentId);
 
   const mark = ownValue(sync.syncMarks, documentId);
   const goesToCloud = shouldSyncTrashToAccountCloud({
@@ -201,7 +201,7 @@ async function forgetDocument(
 ): Promise<void> {
   const { sync } = core;
   await clearSavedStageAsync(id).catch(() => undefined);
-  clearFailure(core, id);
+  clearTrouble(core, id);
   sync.autoPullSkipMemo.delete(id);
   const accountLists = [
     [setPendingCloudTrash, false],
@@ -286,7 +286,7 @@ async function trashCloudDocument(core: Core, account: CloudAccount, id: string)
 async function purgeCloudDocument(core: Core, account: CloudAccount, id: string): Outcome {
   await purgeCloudDoc(account, id);
   // A copy that is left on the device must never bring the document back, nor be offered a retry.
-  clearFailure(core, id);
+  clearTrouble(core, id);
   void changeAutoSyncMeta(
     core,
     (meta) => pauseDocument(meta, account, id),

@@ -4,13 +4,13 @@ import { listCloudDirectory, listCloudTrash } from "../service/documents";
 import { classifyCloudError } from "../service/errors";
 import { patchSyncMark } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
-import { clearPassingTrouble, showEditsOfAnother } from "./failedMaps";
 import { boundMarkOf, hasUnsentEdits, recordOf } from "./localCopy";
 import { isInLocalTrash } from "./metadata";
 import { type FetchedLists, removeRemoteDeletedCleanCopies } from "./remoteDeletions";
 import { followReturns } from "./returns";
 import { pullCloudShelf } from "./shelf";
 import { handleCloudError, isSameSignIn, noteSignInAccepted } from "./signIn";
+import { clearPassingTrouble, showEditsOfAnother } from "./troubles";
 
 /** What an answer will be judged against. Comes right before the lists are requested. */
 export function noteCatalogRequest({ sync }: Core) {

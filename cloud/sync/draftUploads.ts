@@ -25,10 +25,10 @@ import {
 import { isCloudBoundForAccount, isTrashedOrPendingTrash } from "./accountBinding";
 import { patchSyncMark } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
-import { showRefusedTalk } from "./failedMaps";
 import { uploadImages } from "./imageTransfer";
 import { hasUnsentEdits, recordOf } from "./localCopy";
 import { mayPass, requestPassNow } from "./signIn";
+import { showRefusedTalk } from "./troubles";
 
 /** Joins the device's draft with another one. Null when one of them holds no presentation. */
 export async function joinWithDraft(

@@ -7,13 +7,13 @@ import {
 } from "@velmora/format";
 import type { CloudAccount, Core, CoreState, SyncMark } from "@velmora/model";
 import { changeAutoSyncMeta, writeSyncMark } from "./bookkeeping";
-import { clearFailure } from "./failedMaps";
 import {
   type AccountScope,
   bindSyncedDocumentToAccount,
   matchesAccountBinding,
   setDocumentGlobalLocalOnly,
 } from "./metadata";
+import { clearTrouble } from "./troubles";
 
 export function recordOf(core: CoreState, documentId: string): DocumentRecord | undefined {
   return findById(core.currentRecords, documentId);
@@ -67,7 +67,7 @@ export async function recordTransfer(
   // Binding also empties the trash of the document, so it must not wait behind the write.
   void changeAutoSyncMeta(core, (meta) => bindSyncedDocumentToAccount(meta, account, documentId));
   const written = writeSyncMark(core, documentId, mark);
-  clearFailure(core, documentId);
+  clearTrouble(core, documentId);
   core.emit("documentTransferred", documentId);
   await written;
 }

@@ -12,7 +12,6 @@ import { type CloudProjection, fetchCloudProjection } from "../service/documents
 import { isSeedOfAnother, isTrashedOrPendingTrash } from "./accountBinding";
 import { patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
-import { describeRefusal, showFailedMap } from "./failedMaps";
 import {
   boundMarkOf,
   hasUnsentEdits,
@@ -23,6 +22,7 @@ import {
 } from "./localCopy";
 import { isDocumentLocalOnly, scopedIds } from "./metadata";
 import { isSameAccount } from "./signIn";
+import { describeRefusal, showFailedMap } from "./troubles";
 
 interface PullOptions {
   /** Automatic: it works in the background, and leaves alone what the user removed or trashed. */

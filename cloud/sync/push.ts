@@ -7,13 +7,6 @@ import { changeAutoSyncMeta, requireSyncBookkeeping } from "./bookkeeping";
 import { refreshCloudOverview } from "./catalog";
 import { publishCloudState } from "./cloudState";
 import { DocumentUpload, type Push, PushAbandoned, TRASHED_MESSAGE } from "./DocumentUpload";
-import {
-  clearFailure,
-  clearPassingTrouble,
-  describeRefusal,
-  showFailedMap,
-  showPassingTrouble,
-} from "./failedMaps";
 import { boundMarkOf, hasUnsentEdits } from "./localCopy";
 import { pauseDocument, scopedIds, setDocumentAutoSyncPaused } from "./metadata";
 import { detach } from "./remoteDeletions";
@@ -23,6 +16,13 @@ import {
   noteSignInAccepted,
   requestPassLater,
 } from "./signIn";
+import {
+  clearPassingTrouble,
+  clearTrouble,
+  describeRefusal,
+  showFailedMap,
+  showPassingTrouble,
+} from "./troubles";
 
 export interface PushOutcome {
   ok: boolean;
@@ -169,7 +169,7 @@ async function upload(core: Core, push: Push): Promise<void> {
     throw new PushAbandoned(TRASHED_MESSAGE);
   }
 
-  clearFailure(core, documentId);
+  clearTrouble(core, documentId);
   sync.syncingDocumentId = documentId;
   publishCloudState(core, {
     cloudSyncState: "syncing",

@@ -15,7 +15,6 @@ import {
   secureAutoSyncMeta,
 } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
-import { clearFailure, showCutOffMap } from "./failedMaps";
 import { hasUnsentEdits, recordOf } from "./localCopy";
 import {
   forgetCreator,
@@ -30,6 +29,7 @@ import {
 import { selectRemoteDeletedCleanDocumentIds, settledMark } from "./removal";
 import { isSameSignIn } from "./signIn";
 import { clearDraftsIfPurged } from "./stageDrafts";
+import { clearTrouble, showCutOffMap } from "./troubles";
 
 /** The account's lists, each absent when it failed to load, and the bookkeeping from before the request. */
 export interface FetchedLists {
@@ -89,7 +89,7 @@ export async function detach(core: Core, account: CloudAccount, id: string): Pro
   // With neither a pause nor a mark, a purged map would pass for a new one after a restart.
   if (!isPaused) return;
   await dropSyncMark(core, id);
-  if (isInLocalTrash(core.sync.autoSyncMeta, id)) clearFailure(core, id);
+  if (isInLocalTrash(core.sync.autoSyncMeta, id)) clearTrouble(core, id);
   else showCutOffMap(core, id);
 }
 
@@ -98,7 +98,7 @@ async function removeCopy(core: Core, account: CloudAccount, id: string, lists: 
   const isUnlisted = !findById(lists.cloudTrash?.rows ?? null, id);
   // Its talk was refused, and is on this device alone.
   if (isUnlisted && sync.settledDrafts.get(id)) return detach(core, account, id);
-  clearFailure(core, id);
+  clearTrouble(core, id);
   await warmDocumentLocalState(id);
   const isKeptForOthers = await holdsTextOfOthers(id).catch(() => true);
   const { outcome } = await deleteCleanCopy(

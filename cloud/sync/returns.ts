@@ -2,7 +2,6 @@ import { findById, ownValue } from "@velmora/format";
 import type { CloudAccount, CloudDocumentRow, CoreState, SyncMark } from "@velmora/model";
 import { isSyncBookkeepingUnread } from "@velmora/storage";
 import { changeAutoSyncMeta, writeSyncMark } from "./bookkeeping";
-import { clearFailure } from "./failedMaps";
 import { boundMarkOf, recordOf } from "./localCopy";
 import {
   isTrashedOrOwedToTrash,
@@ -12,6 +11,7 @@ import {
 } from "./metadata";
 import type { FetchedLists } from "./remoteDeletions";
 import { isSameSignIn, requestPassNow } from "./signIn";
+import { clearTrouble } from "./troubles";
 
 // Maps that the directory shows again, after a time in the cloud trash or out of the account's reach.
 
@@ -67,12 +67,12 @@ function followAsReader(core: CoreState, { accountId, apiBase }: CloudAccount, i
     durableVersion: "0",
   };
   void writeSyncMark(core, id, mark).catch(() => undefined);
-  clearFailure(core, id);
+  clearTrouble(core, id);
 }
 
 /** Ends the pause that a refusal or a deletion has caused. */
 export function resumeDocument(core: CoreState, account: CloudAccount, id: string): void {
-  clearFailure(core, id);
+  clearTrouble(core, id);
   void changeAutoSyncMeta(core, (meta) => setDocumentAutoSyncPaused(meta, account, id, false));
 }
 

@@ -34,7 +34,7 @@ export interface SyncState {
   /** The number of the newest request for those lists, and of the one whose answer they are. */
   catalogRequests: { latest: number; adopted: number };
   syncingDocumentId: string | null;
-  /** Documents whose last push failed for good. Like the next, only `sync/failedMaps.ts` changes it. */
+  /** Documents whose last push failed for good. Like the next, only `sync/troubles.ts` changes it. */
   erroredDocumentIds: Set<string>;
   /** What the banner says of them, and of the maps that have lost their cloud copy. */
   syncTroubles: Map<string, string>;

@@ -1,7 +1,7 @@
 import { type CloudRole, type CoreState, resolveEffectiveDocumentTitle } from "@velmora/model";
 import { publishCloudState } from "./cloudState";
 
-// What the banner is about. It stays for as long as there is something: see `publishCloudState`.
+// What keeps maps from syncing. The banner shows the newest trouble, for as long as there is any.
 
 /** Stands for the way to the service, where a trouble is about no map. */
 const CONNECTION = "";
@@ -60,7 +60,7 @@ export function showPassingTrouble(core: CoreState, message: string): void {
   show(core, CONNECTION, message);
 }
 
-export function clearFailure(core: CoreState, documentId: string): void {
+export function clearTrouble(core: CoreState, documentId: string): void {
   const { erroredDocumentIds, settledDrafts } = core.sync;
   erroredDocumentIds.delete(documentId);
   // The next pass sends a refused talk again, and tells anew what came of that.
@@ -69,17 +69,17 @@ export function clearFailure(core: CoreState, documentId: string): void {
 }
 
 export function clearPassingTrouble(core: CoreState): void {
-  clearFailure(core, CONNECTION);
+  clearTrouble(core, CONNECTION);
 }
 
 /** The user has read what no retry can mend. */
 export function dismissNotices(core: CoreState): void {
   const { syncTroubles, erroredDocumentIds } = core.sync;
-  for (const id of syncTroubles.keys()) if (!erroredDocumentIds.has(id)) clearFailure(core, id);
+  for (const id of syncTroubles.keys()) if (!erroredDocumentIds.has(id)) clearTrouble(core, id);
 }
 
 /** For another sign-in, which publishes the change itself. */
-export function forgetFailures({ sync }: CoreState): void {
+export function forgetTroubles({ sync }: CoreState): void {
   sync.erroredDocumentIds.clear();
   sync.syncTroubles.clear();
 }
