@@ -28,6 +28,7 @@ import {
   boundMarkOf,
   hasUnsentEdits,
   isEmptyInCloud,
+  mayHaveRecord,
   recordOf,
   refreshShownDocument,
 } from "../sync/localCopy";
@@ -81,8 +82,7 @@ async function removeLocalCloudCopy(core: Core, id: string): Outcome {
   const drafts = await handOverDrafts(core, account, id);
 
   if (core.latestModel.document?.id === id) await core.runAction("close", {});
-  // Before the first commit nobody knows whether there is a record; the runner then refuses.
-  if (!core.currentRecords || recordOf(core, id)) {
+  if (mayHaveRecord(core, id)) {
     const expectedMaxUpdatedAt =
       (setAside
         ? recordOf(core, id)?.updatedAt

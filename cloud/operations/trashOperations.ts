@@ -21,7 +21,7 @@ import {
 } from "../sync/bookkeeping";
 import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
-import { recordOf } from "../sync/localCopy";
+import { mayHaveRecord, recordOf } from "../sync/localCopy";
 import {
   type AccountScope,
   accountsOwedTrash,
@@ -237,8 +237,7 @@ async function purgeTrashDocument(core: Core, id: string): Outcome {
     await forgetDocument(core, account, id, staysInCloud);
     publishCloudState(core);
   };
-  // Before the first commit nobody knows whether there is a record; the runner then refuses.
-  if (!core.currentRecords || recordOf(core, id)) {
+  if (mayHaveRecord(core, id)) {
     const deleted = await core.runDocumentOperation(
       "deleteRecord",
       { id },
@@ -294,7 +293,7 @@ async function purgeCloudDocument(core: Core, account: CloudAccount, id: string)
     (meta) => handOverDocument(meta, account, id),
   );
   void dropSyncMark(core, id);
-  const hasCopy = !core.currentRecords || recordOf(core, id);
+  const hasCopy = mayHaveRecord(core, id);
   if (!hasCopy) await clearSavedStageAsync(id).catch(() => undefined);
   const shelf = core.sync.shelfSnapshot;
   commitLibraryShelf(core, hasCopy ? shelf : removeDocumentFromShelf(shelf, id));

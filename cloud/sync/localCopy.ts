@@ -19,6 +19,11 @@ export function recordOf(core: CoreState, documentId: string): DocumentRecord | 
   return findById(core.currentRecords, documentId);
 }
 
+/** Until the records are loaded nobody knows. An operation on the record is then refused by its runner. */
+export function mayHaveRecord(core: CoreState, documentId: string): boolean {
+  return !core.currentRecords || recordOf(core, documentId) !== undefined;
+}
+
 /** The document's mark, if it is this account's. */
 export function boundMarkOf(
   { sync }: CoreState,
