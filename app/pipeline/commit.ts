@@ -12,7 +12,7 @@ import { recordCreatedDocuments } from "@/cloud/sync/metadata";
 import type { AppRuntimeState } from "../AppRuntimeState";
 import { applyEngineReply } from "./publish";
 
-/** Whether the device already holds these records. The first list of a run is always written. */
+/** Whether the device already holds these records. */
 export function isStored(runtime: AppRuntimeState, records: readonly DocumentRecord[]): boolean {
   const { currentRecords, writer } = runtime;
   return currentRecords !== null && !writer.saveError && recordsEqual(currentRecords, records);

@@ -56,9 +56,9 @@ function recordOn(device: Device, id: string): DocumentRecord {
   return record;
 }
 
-async function foreignRecord(title = "外来"): Promise<DocumentRecord> {
+async function foreignRecord(): Promise<DocumentRecord> {
   const device = await startDevice();
-  return recordOn(device, await device.createMap(title, ["甲"]));
+  return recordOn(device, await device.createMap("外来", ["甲"]));
 }
 
 const damaged = (record: DocumentRecord) => ({

@@ -96,10 +96,10 @@ export function addTopic(device: Device, title: string) {
 }
 
 /** The owner's phone and tablet, and the stepped device of a member, all with the map open. */
-export async function mapWithMember(role: CloudRole = "editor") {
+export async function mapWithMember() {
   const map = await sharedMap();
   const ben = await steppedDevice(map.service, BEN);
-  giveRole(map.service, map.id, BEN, role);
+  giveRole(map.service, map.id, BEN, "editor");
   await succeeds(ben.actions.pullCloudDocument(map.id));
   return { ...map, ben };
 }

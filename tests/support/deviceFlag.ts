@@ -1,7 +1,7 @@
-/** A state of the device that a test can switch, and that the application can watch. */
-export function createDeviceFlag(initial: boolean) {
+/** A state of the device that a test can switch off and on, and that the application can watch. */
+export function createDeviceFlag() {
   const listeners = new Set<(value: boolean) => void>();
-  let current = initial;
+  let current = true;
   return {
     get: () => current,
     set(value: boolean) {

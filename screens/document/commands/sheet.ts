@@ -120,8 +120,8 @@ export function finishSheet(editor: Editor): Promise<boolean> {
 }
 
 /** Commits the inline edit and a changed form, which stays open. For use inside a task. */
-export async function commitInput(editor: Editor, options?: CommitOptions): Promise<boolean> {
-  if (!(await commitEditing(editor, options))) return false;
+export async function commitInput(editor: Editor): Promise<boolean> {
+  if (!(await commitEditing(editor))) return false;
   return !sheetHoldsInput(editor) || commitSheet(editor, { close: false });
 }
 

@@ -4,4 +4,4 @@ export const {
   get: isInForeground,
   set: setForeground,
   subscribe: subscribeForeground,
-} = createDeviceFlag(true);
+} = createDeviceFlag();

@@ -4,4 +4,4 @@ export const {
   get: isDeviceNavigatorOnline,
   set: setOnline,
   subscribe: subscribeOnline,
-} = createDeviceFlag(true);
+} = createDeviceFlag();
