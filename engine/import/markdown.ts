@@ -1,12 +1,10 @@
-import { LINK_PATTERN, type MarkdownMode, type NodeLink } from "@velmora/format";
+import type { MarkdownMode } from "@velmora/format";
 import {
   type Definitions,
   findDefinitions,
   pastedTitle,
-  readPortableNote,
   readPortableTitle,
   resolveReferences,
-  withDefinitions,
 } from "@velmora/markdown";
 import { readTask } from "../documents/outline";
 import { checkLimit } from "../files/limits";
@@ -19,6 +17,7 @@ import {
   raiseListTitles,
 } from "./listTitles";
 import { FIRST_ITEM_RANK, type Line, readLines } from "./markdownLines";
+import { addBody } from "./markdownNotes";
 import { findNumberedSections, joinWrappedItems, markIndentedCode } from "./markdownProse";
 import {
   type ImportContext,
@@ -28,7 +27,6 @@ import {
   sourceTopic,
 } from "./source";
 
-const LINK_LINE = /^\[(.*)\]\(<?([^\s<>]+)>?\)$/s;
 const SHEET_MARK = /^<!-- sheet: (.*) -->$/m;
 /** As other programs copy their lists. */
 const BULLET = /^[–·●○◦▪■\uF0B7]\s+(?=\S)/;
@@ -89,56 +87,6 @@ function rankingOf(lines: Line[], mode: MarkdownMode | undefined, isPlain: boole
   };
 }
 
-/** The link that is all of a line. A sentence with several stays a sentence. */
-function linkOf({ kind, text }: Line): NodeLink | undefined {
-  if (kind !== "text" || text.indexOf("](") !== text.lastIndexOf("](")) return undefined;
-  const [, label, href = ""] = LINK_LINE.exec(text) ?? [];
-  if (!LINK_PATTERN.test(href)) return undefined;
-  return label && label !== href ? { href, label } : { href };
-}
-
-/** The links that stand on lines of their own. One between the lines of a sentence belongs to it. */
-function linksIn(body: Line[]): Map<Line, NodeLink> {
-  const links = new Map(
-    body.flatMap((line): [Line, NodeLink][] => {
-      const link = linkOf(line);
-      return link ? [[line, link]] : [];
-    }),
-  );
-  const isProse = (line: Line | undefined) =>
-    line?.kind === "text" && line.text && !links.has(line);
-  for (const [at, line] of body.entries()) {
-    if (links.has(line) && (isProse(body[at - 1]) || isProse(body[at + 1]))) links.delete(line);
-  }
-  return links;
-}
-
-/** A rule between two parts of a text has nothing to divide in the note of either. */
-function withoutOuterRules(lines: Line[]): Line[] {
-  const content = lines.filter(({ text, isRule }) => text && !isRule);
-  const [first, last] = [content[0], content.at(-1)];
-  return first && last ? lines.slice(lines.indexOf(first), lines.lastIndexOf(last) + 1) : [];
-}
-
-/** A note that is quoted from its first line to its last was quoted only to set it apart. */
-function addBody(topic: SourceTopic, body: Line[], definitions: Definitions): void {
-  const links = linksIn(body);
-  topic.links = [...topic.links, ...links.values()];
-  const lines = withoutOuterRules(body.filter((line) => !links.has(line)));
-  const filled = lines.filter(({ text }) => text);
-  if (filled.length === 0) return;
-
-  const quoted = filled.every(({ text }) => text.startsWith(">"));
-  const isIndentedCode = filled[0]?.kind === "code" && !filled[0].startsBlock;
-  const least = filled.reduce((least, { indent }) => Math.min(least, indent), Infinity);
-  const margin = isIndentedCode ? Math.max(0, least - 4) : least;
-  const written = lines.map(({ text, indent }) =>
-    quoted ? text.replace(/^> ?/, "") : " ".repeat(Math.max(0, indent - margin)) + text,
-  );
-  topic.note.push(withDefinitions(readPortableNote(written.join("\n")), definitions));
-  topic.noteFormat = "markdown";
-}
-
 /** A line of a plain outline may well be plain text, and in a text file it is. */
 function plainTopic({ kind, title }: Line, isTextFile: boolean): SourceTopic {
   const { text, markers } = readTask(kind === "item" ? title : title.replace(BULLET, ""));
@@ -164,23 +112,32 @@ interface Entry {
   body: Line[];
 }
 
-/** The lines of a note with the topic that they stand under. */
+interface Reading {
+  lines: Line[];
+  isPlain: boolean;
+  definitions: Definitions;
+}
+
+function readText(text: string, mode: MarkdownMode | undefined): Reading {
+  const written = readLines(text);
+  if (isPlainOutline(written, mode))
+    return { lines: written, isPlain: true, definitions: new Map() };
+  markIndentedCode(written);
+  const lines = joinWrappedItems(written);
+  nestHeadings(lines);
+  raiseListTitles(lines);
+  nestBullets(lines);
+  return { lines, isPlain: false, definitions: findDefinitions(text) };
+}
+
+/** The topics of a text, each with the lines that stand under it as its note. */
 function readOutline(
   text: string,
   mode: MarkdownMode | undefined,
   { name, isTextFile }: ImportContext,
 ) {
-  const written = readLines(text);
-  const isPlain = isPlainOutline(written, mode);
-  const definitions = isPlain ? new Map<string, string>() : findDefinitions(text);
+  const { lines, isPlain, definitions } = readText(text, mode);
   const isDefinition = new Set(definitions.values());
-  if (!isPlain) markIndentedCode(written);
-  const lines = isPlain ? written : joinWrappedItems(written);
-  if (!isPlain) {
-    nestHeadings(lines);
-    raiseListTitles(lines);
-    nestBullets(lines);
-  }
   const sections = findNumberedSections(lines);
   const rankOf = rankingOf(lines, mode, isPlain);
   const top: Entry = { topic: sourceTopic(""), rank: 0, body: [] };
