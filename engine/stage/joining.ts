@@ -3,7 +3,7 @@ import { ownValue } from "@velmora/format";
 import { newId } from "../documents/ids";
 import { editOf, knows, knowsAll } from "./authorship";
 import type { Draft, DraftRoute, DraftScene } from "./draft";
-import type { Edit } from "./edits";
+import type { Edit, Edits } from "./edits";
 import { wholeNotesOf } from "./notes";
 import { mapSceneLists, sceneIdsOf } from "./routes";
 import { contentOf } from "./scenes";
@@ -103,58 +103,73 @@ function withFreeNames(parts: Part[], beside: Part[]): Part[] {
   });
 }
 
+const writtenApart = (part: Part): Part =>
+  part.edit ? { ...part, edit: { ...part.edit, apart: true } } : part;
+
+/** Every edit that either draft takes into account. */
+function knownTo(mine: Draft, theirs: Draft): Edits["known"] {
+  const known = { ...mine.edits.known };
+  for (const [by, number] of Object.entries(theirs.edits.known))
+    known[by] = Math.max(number, ownValue(known, by) ?? 0);
+  return known;
+}
+
+/** The author's draft with these parts, and with the pictures and the knowledge of both. */
+function withParts(mine: Draft, parts: Part[], theirs: Draft): Draft {
+  const shown = parts.find(({ route }) => route.id === mine.activeRouteId) ?? parts[0];
+  const edits = parts.flatMap(({ route, edit }): [string, Edit][] =>
+    edit ? [[route.id, edit]] : [],
+  );
+  return {
+    ...mine,
+    routes: parts.map(({ route }) => route),
+    activeRouteId: shown?.route.id ?? "",
+    scenes: parts.flatMap(({ scenes }) => scenes),
+    assets: [
+      ...mine.assets,
+      ...theirs.assets.filter(({ id }) => !mine.assets.some((asset) => asset.id === id)),
+    ],
+    edits: { known: knownTo(mine, theirs), routes: Object.fromEntries(edits) },
+    formerIds: { ...theirs.formerIds, ...mine.formerIds },
+  };
+}
+
 /**
  * Whatever was written with sight of the other version replaces it. Routes that were written apart
  * stay side by side, and the author's own stays on screen. A talk that was only built gives way.
  */
 export function joinDrafts(mine: Draft, theirs: Draft): Joined {
-  const [ownParts, otherParts] = [partsOf(mine), partsOf(theirs)];
+  const [myTime, theirTime] = [timeOf(mine), timeOf(theirs)];
   const isKnownThere = knowsAll(theirs, mine);
-  if (knowsAll(mine, theirs) && !(isKnownThere && timeOf(theirs) > timeOf(mine))) {
-    const isAhead = !isKnownThere || timeOf(mine) > timeOf(theirs);
-    const draft =
-      isAhead && timeOf(mine) <= timeOf(theirs) ? { ...mine, updatedAt: timeAfter(theirs) } : mine;
-    return { draft, isAhead, hasNews: false };
+  if (knowsAll(mine, theirs)) {
+    if (!isKnownThere) {
+      const draft = myTime > theirTime ? mine : { ...mine, updatedAt: timeAfter(theirs) };
+      return { draft, isAhead: true, hasNews: false };
+    }
+    if (myTime >= theirTime) return { draft: mine, isAhead: myTime > theirTime, hasNews: false };
   }
 
+  const [ownParts, otherParts] = [partsOf(mine), partsOf(theirs)];
+  const kept = survivorsOf(ownParts, theirs, otherParts);
   const isUntold = ({ edit }: Part) =>
     edit?.apart && !ownParts.some((own) => own.edit?.apart && isSameEdit(own.edit, edit));
-  const kept = survivorsOf(ownParts, theirs, otherParts);
   if (isKnownThere && (kept.length === 0 || !otherParts.some(isUntold)))
     return { draft: theirs, isAhead: false, hasNews: false };
 
   const updatedAt = isKnownThere ? theirs.updatedAt : timeAfter(mine, theirs);
-  const known = { ...mine.edits.known };
-  for (const [by, number] of Object.entries(theirs.edits.known))
-    known[by] = Math.max(number, ownValue(known, by) ?? 0);
   if (kept.length === 0) {
-    const draft = { ...theirs, updatedAt, edits: { ...theirs.edits, known } };
-    return { draft, isAhead: true, hasNews: false };
+    const edits = { ...theirs.edits, known: knownTo(mine, theirs) };
+    return { draft: { ...theirs, updatedAt, edits }, isAhead: true, hasNews: false };
   }
 
   const added = survivorsOf(otherParts, mine, ownParts).filter(
     (part) =>
       !kept.some((own) => isSameEdit(own.edit, part.edit) || wordsOf(own) === wordsOf(part)),
   );
-  const parts = [...kept, ...withFreeNames(withFreeIds(added, kept), kept)];
   const hasNews = added.length > 0;
-  const editsOf = parts.flatMap(({ route, edit }): [string, Edit][] =>
-    edit ? [[route.id, hasNews ? { ...edit, apart: true } : edit]] : [],
-  );
-  const [first] = parts;
-  const draft = {
-    ...mine,
-    updatedAt,
-    routes: parts.map(({ route }) => route),
-    activeRouteId:
-      (parts.find(({ route }) => route.id === mine.activeRouteId) ?? first)?.route.id ?? "",
-    scenes: parts.flatMap(({ scenes }) => scenes),
-    assets: [
-      ...mine.assets,
-      ...theirs.assets.filter(({ id }) => !mine.assets.some((asset) => asset.id === id)),
-    ],
-    edits: { known, routes: Object.fromEntries(editsOf) },
-    formerIds: { ...theirs.formerIds, ...mine.formerIds },
-  };
+  const parts = hasNews
+    ? [...kept, ...withFreeNames(withFreeIds(added, kept), kept)].map(writtenApart)
+    : kept;
+  const draft = { ...withParts(mine, parts, theirs), updatedAt };
   return { draft, isAhead: !isKnownThere, hasNews };
 }

@@ -19,6 +19,7 @@ const PATIENCE_MS = { withDraft: 3000, withoutDraft: 10_000 };
 
 const JOINED =
   "这份演说在别处也改过，两个版本都已保留。现在显示本机的，另一个在「编排」的演说路线里。";
+const UNSENT = "你现在只能查看这份脑图。你写的演说修改只留在本机，其他人看不到。";
 
 /**
  * Saves a presentation on the device, under its own document and sheet. It goes to the cloud behind
@@ -29,8 +30,6 @@ export async function persistStagePayload(core: Core, stage: StagePayload): Prom
   const syncNotice = noteDraftSaved(core, stage.documentId);
   return syncNotice ? { ...stage, syncNotice } : stage;
 }
-
-const UNSENT = "你现在只能查看这份脑图。你写的演说修改只留在本机，其他人看不到。";
 
 interface DraftChoice {
   serialized?: string;
