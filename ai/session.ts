@@ -42,7 +42,7 @@ export interface AiSessionHandlers {
   dismissPendingQuote?(): void;
   authorizeAndUploadSource?(file: AiSourceFile): Outcome;
   cancelRunningPoll?(): Outcome;
-  /** A sheet that showed the last trouble has closed, so the next one need not tell it. */
+  /** Call it when a sheet closes that has shown the last error, so that the next sheet does not show it again. */
   acknowledgeTrouble?(): void;
 }
 

@@ -25,7 +25,7 @@ export interface InlineEdit {
 export interface Reveal {
   /** Brings the topic to the middle even if it is in view. */
   force?: boolean;
-  /** Comes closer where the topic could not be read. */
+  /** Zooms in if the topic would be too small to read. */
   legible?: boolean;
   animated?: boolean;
 }
@@ -63,7 +63,7 @@ export interface DocumentViewInputs {
   onRelationPress?: (relation: DocumentRelation) => void;
 
   editing: InlineEdit | null;
-  /** The title's text comes from another field for now, which has to keep the focus. */
+  /** The title is still being typed in another field, which has to keep the focus. */
   composedElsewhere?: boolean;
   /** A title is being edited, or is about to be. */
   typing?: boolean;
@@ -96,7 +96,7 @@ export interface DocumentViewInputs {
   viewportRef: RefObject<NativeMapViewportHandle | null>;
   /** Read once, at mount. Without it the map is fitted into the view. */
   initialViewport?: ViewportPose;
-  /** The topic that was selected there, when that is no longer the selected one. */
+  /** The topic that was selected at that pose, by default the present one. Null when it is not known. */
   initialSelectedId?: string | null;
   onViewportChange: (pose: ViewportPose) => void;
   /** Receives the function that brings the selection into view, and null when the view goes. */

@@ -179,7 +179,7 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
       // The first fit went by estimated heights.
       else if (first && !initialViewport && !editing) announced = fitAgain;
       if (waited) kept = { ...kept, held: false };
-      // Some appear, and are measured, only once the camera rests.
+      // Topics that come into view are measured only once the camera rests.
       else if (moved) kept = { id: lookedAt(latest(), kept.id)?.node.id ?? null, held: true };
     },
     /** A topic put beyond the top or the left edge moves the canvas's origin, and all on it. */

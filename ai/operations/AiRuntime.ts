@@ -35,7 +35,7 @@ export class AiRuntime {
   readonly quotesInDoubt = new QuotesInDoubt();
   activeAiDraftSource: AiDraft | undefined;
   photoDraft: AiDraft | undefined;
-  /** A photo flow that was closed because it could not go on as things stood, perhaps for one account. */
+  /** The photos of a closed flow that no task could take yet. With an account, they are for that one alone. */
   photosLeftBehind: { flow: PhotoMindmapSession; account?: CloudAccount } | undefined;
   /** The task whose cancel the open photo flow is waiting for. */
   photoTaskInCancel: StartedTask | undefined;
@@ -96,7 +96,7 @@ export class AiRuntime {
   }
 }
 
-/** Tells later whether the user is still in the same map, or in none. An answer can take long. */
+/** The returned function tells whether the same map is open as now, or still none. */
 export function followUser(core: Core): () => boolean {
   const openMap = () => core.latestModel.document?.id;
   const openedFrom = openMap();

@@ -33,9 +33,9 @@ function followRoot(ai: AiRuntime): void {
   });
   core.on("unmounted", endSession);
   core.on("engineRestarted", (unseen) => {
-    // Only the old page knew how to take the application back.
+    // What takes an applied draft back was in the memory of the old page.
     setLastApplication(core, null);
-    // Who comes back to a paid task still waits for it.
+    // The user has not noticed, and still waits for a task that was paid for.
     if (unseen) return;
     endSession();
     registerHandlers(ai);

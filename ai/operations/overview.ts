@@ -25,7 +25,7 @@ export async function refreshAiOverview(ai: AiRuntime): Outcome {
   const account = ai.core.sync.accountSession;
   if (!account) return failure("请先登录云账户以查看 AI 点数与任务。");
   const refusal = await loadOverview(ai, account);
-  // A success leaves what the sheets have yet to tell about another request.
+  // After a success an earlier message stays: it is about another request.
   if (refusal && isSameSignIn(ai.core, account))
     updateAiState(ai.core, { errorMessage: refusal.message });
   return refusal ?? { ok: true };

@@ -79,7 +79,7 @@ async function expecting<T>(
   return value;
 }
 
-/** Never rejects. It leaves out what a call that failed would have told, so that the known stays. */
+/** Never rejects. The fields of a call that failed are absent, so that the caller keeps what it knew. */
 export async function fetchAiOverview(account: CloudAccount, signal?: AbortSignal) {
   const [credits, tasks, capabilities] = await Promise.all(
     ["/credits", "/tasks", "/capabilities"].map((endpoint) =>

@@ -42,8 +42,8 @@ interface AiSheetFrameProps
 }
 
 /**
- * The frame of both AI sheets. Its content is for those who are signed in. They sign in over it, and so
- * find there what they had filled in.
+ * The frame of both AI sheets. Whoever is not signed in does that in a sheet above it, so that what was
+ * filled in is still there afterwards.
  */
 export function AiSheet({ sheet, request, wording, children, ...shell }: AiSheetFrameProps) {
   const { visible, frame, reducedMotion, onClose, model, actions } = sheet;

@@ -93,7 +93,7 @@ async function isFirstSheet(core: Core, { documentId, sheetId }: StageDraftRecor
   return !sheetId || sheets[0]?.id === sheetId;
 }
 
-/** Images of a talk's own are in no map, so they go up beside it. None of them holds up the words. */
+/** Pictures that only the talk has go up by themselves. One that fails does not keep its text back. */
 export async function sendImages(core: Core, documentId: string, assetIds: readonly string[]) {
   const { accountSession } = core.sync;
   if (!accountSession || !mayUploadDrafts(core, accountSession, documentId)) return;
@@ -127,12 +127,12 @@ async function sendDraft(
   return result;
 }
 
-/** Not about the map, nor from a service that keeps no talks. */
+/** Whether the service refuses this talk, and neither its map nor talks altogether. */
 function isAboutTheTalk(error: unknown): boolean {
   return hasHttpStatus(error, [400, 413, 422]);
 }
 
-/** Unless the draft was saved anew meanwhile, which is then sent again. */
+/** Does nothing if a draft was saved meanwhile, since that one will be sent again. */
 function noteRefusal(core: Core, documentId: string, refusal: string): void {
   const { settledDrafts } = core.sync;
   if (!settledDrafts.has(documentId)) return;
@@ -143,14 +143,14 @@ function noteRefusal(core: Core, documentId: string, refusal: string): void {
 /** Gives the drafts that the cloud now holds, and why it refused the others, if it did. */
 export async function sendDrafts(core: Core, account: CloudAccount, documentId: string) {
   const { settledDrafts } = core.sync;
-  // Noted first: a draft that is saved meanwhile takes the note back.
+  // Before the sending starts: a draft that is saved meanwhile removes this again.
   settledDrafts.set(documentId, "");
   const taken: StageDraftRecord[] = [];
   let refusal = "";
   try {
     for (const draft of await exportAllSavedStagesAsync([documentId])) {
       const time = readStageSerializedUpdatedAtMs(draft.serialized);
-      // The cloud takes none without a time, and needs none that every device can build.
+      // The cloud refuses drafts without a time, and any device can build one that nobody has edited.
       if (time === 0) continue;
       const isBuilt = time === Date.parse(NEVER_EDITED);
       const result = isBuilt ? undefined : await sendDraft(core, account, draft);

@@ -19,7 +19,7 @@ export function recordOf(core: CoreState, documentId: string): DocumentRecord | 
   return findById(core.currentRecords, documentId);
 }
 
-/** Until the records are loaded nobody knows. An operation on the record is then refused by its runner. */
+/** Also while the records are not loaded yet. An operation on the record is then refused anyway. */
 export function mayHaveRecord(core: CoreState, documentId: string): boolean {
   return !core.currentRecords || recordOf(core, documentId) !== undefined;
 }

@@ -30,7 +30,7 @@ export async function sendOwedTrash(core: CoreState, account: CloudAccount, docu
     (meta) => setPendingCloudTrash(meta, account, documentId, false),
     (meta) => (trashed ? noteTrashedInCloud(meta, documentId) : { meta }),
   );
-  // The trash warns by this of what a purge reaches.
+  // The trash warns when a purge will reach the cloud too, and has to know of this.
   publishCloudState(core);
   if (trashed && restoredMeanwhile)
     await restoreCloudDoc(account, documentId).catch(() => undefined);

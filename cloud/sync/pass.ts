@@ -217,7 +217,7 @@ class SyncPass {
 
     const projection = await fetchCloudProjection(account, id, { omitDocument: true });
     this.checkSignIn();
-    // Merges alone can make a reader's copy look edited. One more finds out.
+    // A merge alone can make a reader's copy look edited. Pulling once more sets that right.
     const looksEdited = isEdited && mark.role === "viewer";
     if (projection.durableVersion === mark.durableVersion && !looksEdited)
       await patchSyncMark(core, id, { remoteUpdatedAt });

@@ -78,7 +78,7 @@ async function requestMerge(
   return result;
 }
 
-/** A copy whose merge fails shows as failed until one succeeds, unless the engine was only too busy to be asked. */
+/** A copy whose merge fails shows as failed until one succeeds. That the engine was too busy is no failure. */
 export async function importCloudState(
   core: Core,
   account: CloudAccount,

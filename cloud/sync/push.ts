@@ -81,7 +81,7 @@ async function reportRefusedToken(core: Core, push: Push, error: unknown): Promi
   return failed("transient-error", message);
 }
 
-/** The lists may have told of it while somebody was still typing. A copy without a mark has no part in them. */
+/** Whether the map is gone for good, as the lists or, for a copy without a mark, its own history tell. */
 function isKnownGone(core: Core, { account, documentId: id }: Push, error: CloudSyncError) {
   const { autoSyncMeta, catalogLoaded, cloudTrashRows, syncMarks } = core.sync;
   if (!ownValue(syncMarks, id)) {

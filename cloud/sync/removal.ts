@@ -42,7 +42,7 @@ export function selectCleanAccountBoundIdsForLogoutCleanup({
     const mark = ownValue(marks, id);
     if (mark && matchesAccountBinding(mark, account, directoryIds.has(id))) {
       const clean = updatedAt <= mark.syncedUpdatedAt && !emptyIds.has(id);
-      // Edits that may never go up stay behind, and must not bar the way out.
+      // A reader's edits can never go up, so signing out does not wait for them.
       if (!clean && mark.role === "viewer") continue;
       (clean ? cleanIdsToRemove : unsyncedBoundIds).push(id);
     } else if (matchesAccountBinding(ownValue(meta.creators, id), account)) {

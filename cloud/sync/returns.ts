@@ -46,7 +46,7 @@ function isWritableAgain(
   );
 }
 
-/** A copy that was cut off for its unsent edits has no mark, and nothing reaches a copy without one. */
+/** A copy that was cut off because of its unsent edits has no mark, and without one it gets no changes. */
 function isReadableAgain(core: CoreState, account: CloudAccount, { id, role }: CloudDocumentRow) {
   const { autoSyncMeta: meta, syncMarks } = core.sync;
   return (
@@ -57,7 +57,7 @@ function isReadableAgain(core: CoreState, account: CloudAccount, { id, role }: C
   );
 }
 
-/** A mark that vouches for nothing: the copy gets the cloud's changes, and its own stay unsent. */
+/** By this mark the cloud has nothing of the copy: that gets the cloud's changes, and its own stay here. */
 function followAsReader(core: CoreState, { accountId, apiBase }: CloudAccount, id: string): void {
   const mark: SyncMark = {
     accountId,

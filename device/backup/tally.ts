@@ -3,7 +3,7 @@ export function emptyTally() {
   return {
     restoredDocuments: 0,
     olderDocuments: 0,
-    /** Lie in the device's trash, and stay there. */
+    /** They are in the device's trash, and stay there. */
     trashedDocuments: 0,
     documentsOverCapacity: 0,
     failedDocuments: 0,

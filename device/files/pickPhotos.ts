@@ -84,7 +84,7 @@ export function mayLosePhotos(): boolean {
   return VelmoraFileBridge.takeInterruptedPhotos !== undefined;
 }
 
-/** The photos that such an end has kept from us. */
+/** Photos that were taken or picked while our process had ended. */
 export async function takeInterruptedPhotos(maxEdge = EDGE.standard): Promise<PickedPhoto[]> {
   const answer = await VelmoraFileBridge.takeInterruptedPhotos?.(limited(maxEdge, EDGE));
   return answer?.status === "picked" ? (toPhotos(answer.items, COUNT.max)?.photos ?? []) : [];

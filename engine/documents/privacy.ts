@@ -100,7 +100,7 @@ export function readDepartedPrivateIds(replica: Replica, sheet: Sheet): Set<stri
   return new Set([...ids].filter((id) => !sheet.topics.has(id)));
 }
 
-/** Pasting a cut branch gives it new ids. For each id that the sheet does not show, the one in its place. */
+/** Pasting a cut branch gives it new ids. Maps each id that has gone from the sheet to the one in its place. */
 export function readSuccessors(replica: Replica, { topics }: Sheet): Map<string, string> {
   const successors = new Map<string, string>();
   const queue = [...replica.children(META)];

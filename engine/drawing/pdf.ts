@@ -51,7 +51,7 @@ function drawPath(pdf: Pdf, shape: PathShape): void {
 
 interface Run {
   text: string;
-  /** What no font can draw has none. */
+  /** Absent where no font can draw the text. */
   font?: string;
   features?: PDFKit.Mixins.OpenTypeFeatures[];
 }

@@ -41,7 +41,7 @@ export function useOutlineScroller(scene: OutlineScene, editing: InlineEdit | nu
   const selectedId = list.rows[selectedIndex]?.node.id;
   const rootId = list.rows[0]?.node.id;
   const count = list.rows.length;
-  // Nobody types without looking.
+  // Whoever types wants to see the field, even after scrolling away from it.
   useEffect(scroller.showSelection, [rootId, selectedId, editing?.id, editing?.text]);
   // Each of the dependencies may put the selection out of view.
   useEffect(editing ? scroller.showSelection : scroller.keepSelection, [

@@ -11,7 +11,7 @@ export interface NodeInputProps
   editing: InlineEdit;
   onFocus?: () => void;
   onHeight?: (contentHeight: number) => void;
-  /** The field scrolls beyond it. */
+  /** A text that needs more scrolls within the field. */
   maxHeight?: number;
   textColor?: string;
   fontWeight?: keyof typeof FONT_WEIGHTS;

@@ -80,8 +80,8 @@ export function createPhotoFlowOperations(ai: AiRuntime) {
   }
 
   /**
-   * Photos from the camera are nowhere else. Who has to leave, to sign in, to open the map again or to wait
-   * for the connection, finds them there for the same place.
+   * Photos from the camera are stored nowhere else. So they are kept for a user who has to leave, in order to
+   * sign in, to open the map again or to wait for the connection, and then returns for the same place.
    */
   function keepPhotos(): void {
     const { aiState, document, cloudOnline } = core.latestModel;

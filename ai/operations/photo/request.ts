@@ -8,14 +8,14 @@ export function appendTargetOf(target: PhotoMindmapTarget) {
   return { sheetId: target.sheetId, parentNodeId: target.parentNodeId };
 }
 
-/** Where the photos are to go is known only while its map is open. */
+/** Photos can be added to a topic only while its map is open. */
 export function isTargetClosed(document: EngineDocument | null, target: PhotoMindmapTarget) {
   return target.mode === "append" && target.documentId !== document?.id;
 }
 
 export const PLACE_LOST = "目标节点已被删除，这些照片将改为生成一份新脑图。";
 
-/** The topic that the photos were to go under has been deleted, here or elsewhere, or else its map. */
+/** Whether the topic that the photos were for has been deleted, alone or with its map. */
 export function hasLostItsPlace(
   { latestModel: { document }, currentRecords, sync }: Core,
   target: PhotoMindmapTarget,
@@ -26,7 +26,7 @@ export function hasLostItsPlace(
   if (document?.id !== documentId) {
     return currentRecords !== null && !currentRecords.some(({ id }) => id === documentId);
   }
-  // Of a sheet that is not shown, nothing is known.
+  // The model has the topics of the shown sheet only.
   return (
     document.activeSheetId === sheetId && !document.nodes.some(({ id }) => id === parentNodeId)
   );

@@ -77,12 +77,12 @@ function photoNumberOf(blockId: string | undefined): number | undefined {
   return Number(blockId?.trim().match(/^img_(\d+)$/)?.[1]) || undefined;
 }
 
-/** Names a photo as all that were sent are counted, also when some could not be loaded. */
+/** Counts all photos that were sent, also those that could not be loaded. */
 export function photoLabelOf({ blockId }: { blockId: string }, index: number): string {
   return `图 ${photoNumberOf(blockId) ?? index + 1}`;
 }
 
-/** The place of the photo that a block stands for: -1 when it is not at hand, none for no photo. */
+/** The index of the photo that a block stands for: -1 if that could not be loaded, undefined if it names none. */
 export function parseBlockIndex(
   blockId: string | undefined,
   photos: readonly { blockId: string }[],

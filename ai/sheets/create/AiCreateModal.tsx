@@ -16,7 +16,7 @@ interface AiCreateModalProps extends AiSheetProps {
   /** Offers no other kind of task. */
   lockTaskKind?: boolean;
   onAppliedStage?: () => void;
-  /** A draft for a map is reviewed in its editor, so this sheet makes way. By default it closes. */
+  /** A draft for an existing map is reviewed in the editor, so this sheet has to go. By default it closes. */
   onReopenedInMap?: () => void;
 }
 
@@ -54,7 +54,7 @@ function useFreshOverview({ visible, model, actions }: AiSheetProps): void {
   }, [visible, accountId, actions]);
 }
 
-/** Makes way for a reopened draft that is shown elsewhere. It need not be of its task's kind. */
+/** Closes the sheet when the user reopens a draft that is shown elsewhere. */
 function useReopening({ model, onClose, onReopenedInMap = onClose }: AiCreateModalProps) {
   const { photoSession, activeDraft } = model.aiState;
   const [reopened, setReopened] = useState(false);

@@ -108,7 +108,7 @@ export function endsOf({ ends }: Fields): [string, string] {
   return Array.isArray(ends) ? [textOf(ends[0]), textOf(ends[1])] : ["", ""];
 }
 
-/** Marks a topic that was moved out of a group. Of two new runs only one stays, but of these all. */
+/** Marks a topic that was moved out of a group. When two people do that, one list of ends is lost, but no mark. */
 export const leftField = (topicId: string) => `left:${topicId}`;
 
 /**

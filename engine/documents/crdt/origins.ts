@@ -6,9 +6,9 @@ export type Stamp = string;
 export const stampOf = ({ peer, counter }: OpId): Stamp => `${counter}@${peer}`;
 
 /**
- * Undo restores a character or a place by a new operation, but older steps name the first one.
- * It learns of new stamps, and of places that already are as they were, so an action that fails
- * leaves nothing here that could mislead.
+ * Undo restores a character or a place by a new operation, but older steps name the first one. What an
+ * action notes here stays when it fails, and does no harm: it is about operations that went with the
+ * action, or about a place that was the former one already.
  */
 export class Origins {
   private readonly firsts = new Map<Stamp, Stamp>();

@@ -95,9 +95,9 @@ const COLON = /^\s*[:：]\s*/;
 /** What ends a sentence or a clause, so that both added a new one behind it. */
 const STOP = /[。！？；，!?;,]\s*$/;
 
-/** What both filled in behind one colon is listed: 负责人：小王、小李. So is what both added behind a sentence. */
+/** The second of two additions in one place. Behind a colon or a sentence they are listed: 负责人：小王、小李. */
 function entryBehind(merged: string, first: Splice, { end, text }: Splice): string {
-  // The first one may be gone again.
+  // The first one may have left nothing behind the colon.
   if (/[:：]\s*$/.test(merged)) return text.replace(/^[、,]\s*/, "");
   if (first.start < end) return text;
   const front = merged.slice(0, merged.length - first.text.length);
@@ -128,7 +128,7 @@ export function mergePhrases(base: string, earlier: string, later: string): stri
     if (lost.length > 0 && !isValueChange() && !typedIn(kept).includes(typedIn(lost)))
       losers.add(loser);
   }
-  // Who wrote it anew must find it again, so both stay.
+  // Whoever has written a text anew must find it again, so both stay.
   const isBegun = base === "" && splices.length > 1;
   if (isBegun || [...losers].some((loser) => isRewritten(base, loser))) {
     return sideBySide(earlier, later);

@@ -260,12 +260,12 @@ export function diffTexts(before: string, after: string, isSeam: SeamTest): Spli
 
 /**
  * The same for merging. A line end counts like any other character, a word in Latin letters is
- * replaced as a whole, and where both texts begin or end alike, nobody wrote.
+ * replaced as a whole, and what both texts begin and end with counts as untouched.
  */
 export function diffWords(before: string, after: string): Splice[] {
   const { head, tail, shorter } = commonEnds(before, after);
   const isOneStretch = head + tail >= shorter;
-  // The y of May is no part of July.
+  // From May to July the whole word changes, though both end in y.
   const [wordStart, wordEnd] = [before, after].reduce(
     ([start, end], text) => [
       Math.min(start, wordAround(text, head)[0]),

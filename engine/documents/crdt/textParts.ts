@@ -4,10 +4,10 @@ import { valuesIn, withoutValues } from "./values";
 /** Between more lines than this, reworded ones are not looked for. */
 const MAX_COMPARISONS = 10_000;
 
-/** How much alike two rows are that share most of their cells. Such with the same words are more so. */
+/** The least likeness of two rows that share most of their cells. */
 const SAME_ROW = 0.85;
 
-/** Less than one character more or less makes. */
+/** Too small to outweigh a single character. */
 const TIE_BREAK = 1e-6;
 
 export const linesOf = (text: string): string[] => (text ? text.split("\n") : []);

@@ -190,7 +190,7 @@ export function mergedWording(
     // Loro knows each character's author, which undo goes by, so its merge is left when it reads well.
     return isSoundMerge(text.toString(), merged, versions) ? undefined : merged;
   } catch {
-    // Another device may have noted anything.
+    // The wordings come from other devices, and may be damaged.
     return undefined;
   }
 }

@@ -83,7 +83,7 @@ export function travel(library: Library, direction: "undo" | "redo"): { nodeId?:
   const shown = shownKeys(content);
   const takeBack = () => {
     const step = stacks[direction].pop();
-    // What a collaborator has deleted stays as it was, for when they bring it back.
+    // A step that only concerns what somebody else has deleted is passed over: they may bring that back.
     if (step?.changes.some((change) => shown.has(change.key) || bringsBack(change))) {
       transaction.revert(step.changes);
     }

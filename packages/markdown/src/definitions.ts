@@ -9,7 +9,7 @@ const BRACKET = "[".charCodeAt(0);
 const LINE = /^[ \t>]*(\[((?:[^[\]\\]|\\.)+)\]:[ \t]*(?:\n[ \t]*)?<?([^\s<>]+)>?.*)$/gm;
 const DEFINED = /\]:\s*<?([^\s<>]+)/;
 const HERE = /\[((?:[^[\]\\]|\\.)+)\]:/y;
-/** At the beginning of a line a name with a colon is no use of it, but a definition, or somebody who speaks. */
+/** "[name]:" at the beginning of a line does not use the name: it defines it, or somebody speaks. */
 const USE = /(?:^[ \t>]*\[(?:[^[\]\\]|\\.)+\]:)|\[((?:[^[\]\\]|\\.)+)\]/gm;
 /** With a scheme, or a path: "logo.png", "./docs", "#top". */
 const ADDRESS = /^(?:[a-z][a-z\d+.-]*:[^\s:]|#\w|(?=.*[a-z])[\w~%-]*(?:[/.]+[\w~%?=&#-]+)+\/?$)/i;

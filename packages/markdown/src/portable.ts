@@ -7,7 +7,7 @@ import { readNote, readTitle } from "./dialect";
 import { LONGEST_MARKED_TITLE, parseMarkdownInline, usesBackslashes } from "./parse";
 import { literalTitle, SIGNS, stripInlineMarkdownText } from "./titles";
 
-/** "<br>" is a line end to all. */
+/** Every program reads "<br>" as a line end. */
 const TAG = /(?<!\\)<(?=[A-Za-z/!?])(?!br ?\/?>)/gi;
 const ESCAPED_TAG = /\\<(?=[A-Za-z/!?])(?!br ?\/?>)/gi;
 /** Others hide "[张三]: 好" as the address of a link. */

@@ -98,7 +98,7 @@ export interface AiState {
   busy: boolean;
   /** Newest first. */
   recentJobs: AiJobSummary[];
-  /** The service has told them. Until then, an empty list says nothing. */
+  /** The service has sent the list. Until then it is empty for lack of an answer. */
   jobsKnown?: boolean;
   activeDraft: ActiveAiDraft | null;
   statusMessage?: string;

@@ -59,7 +59,7 @@ export function tellOfLostCloudCopy(): Reaction {
       const isCutOff = wasHeld && !isHeld && !takenAway && model.cloudAccount !== null;
       wasHeld = isHeld;
       if (isCutOff) editor.set({ notice: CUT_OFF_NOTICE });
-      // It may come back, by its owner's hand or by this user's.
+      // The map may come back to the cloud: its owner restores it, or this user syncs it again.
       else if (isHeld && notice === CUT_OFF_NOTICE) editor.set({ notice: "" });
     },
   };
@@ -92,7 +92,7 @@ export const dropSettledFieldTexts: Reaction = {
   },
 };
 
-/** For the text of a dialog that has closed: it was not the user who closed it then. */
+/** For a dialog that was closed by a deletion or a lost right to edit, and not by the user. */
 export function offerIfTopicIsGone({ now, fieldDrafts }: Editor, id: string, text: string): void {
   if (now.readonly || !now.nodesById.has(id)) fieldDrafts.strand({ kind: "child", id, text });
 }

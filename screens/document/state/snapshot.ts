@@ -55,7 +55,7 @@ export interface EditorSnapshot extends Omit<Sources, "recovery"> {
   selected: DocumentNode | undefined;
   /** What adding works on: the edited topic, else the selected one. */
   commandNode: DocumentNode | undefined;
-  /** The one whose dialog is open. */
+  /** The relation whose dialog is open. */
   relation: DocumentRelation | undefined;
   findMatches: readonly DocumentNode[];
   highlightedNodeIds: ReadonlySet<string> | undefined;
