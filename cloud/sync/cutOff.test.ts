@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
-import { CUT_OFF_NOTICE, errorBannerText } from "@/screens/document/state/status";
+import { CUT_OFF_NOTICE } from "@/screens/document/commands/openMap";
+import { errorBannerText } from "@/screens/document/state/status";
 import {
   addTopic,
   BEN,

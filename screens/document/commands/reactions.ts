@@ -4,15 +4,10 @@ import { keepSelectionOnMatch, searchOtherSheets } from "./find";
 import { endFocusWithItsTopic } from "./focus";
 import { setAsideStrandedEdit } from "./inlineEdit";
 import { releaseHeldKey } from "./keys";
+import { forgetPastSyncFailure, reopenMap, tellOfLostCloudCopy } from "./openMap";
 import { closeEmptiedLayers, openAiDraft } from "./overlays";
 import { followInspectedNode, inspectSelectedNode } from "./properties";
-import {
-  dropSettledFieldTexts,
-  forgetPastSyncFailure,
-  offerJournalDraft,
-  reopenMap,
-  tellOfLostCloudCopy,
-} from "./recovery";
+import { dropSettledFieldTexts, offerJournalDraft } from "./recovery";
 import {
   reportPresence,
   restoreSheetSelection,

@@ -38,8 +38,6 @@ export function saveStatusText(now: EditorSnapshot): string {
   }
 }
 
-export const CUT_OFF_NOTICE = "这份脑图已在别处删除，或不再与你共享。你的改动只留在本机。";
-
 /** The error banner's text; empty while there is none, or while a sheet shows the notice. */
 export function errorBannerText(now: EditorSnapshot): string {
   const { sheet, notice, model, cellError } = now;
