@@ -58,14 +58,14 @@ test("a refused map shows as failed whatever the others achieve, until it is del
   expect(phone.model.cloudSyncState).toBe("idle");
 });
 
-test("a check tries again what was refused, also before a restart", async () => {
+test("what was refused for good is sent again by the user's check alone, also after a restart", async () => {
   const { service, phone, id } = await syncedMap();
   await addTopic(phone, "开发");
   service.traffic.on("IN UPDATE", { refuse: { code: "QUOTA_EXCEEDED" } });
   await runPass(phone);
   await restartStepped(phone);
   await runPass(phone);
-  expect(entryOf(phone, id)?.syncStatus).toBe("error");
+  expect([topicsInCloud(service, id), entryOf(phone, id)?.syncStatus]).toEqual([["设计"], "error"]);
   await succeeds(phone.actions.refreshCloudCatalog());
   await runPass(phone);
   expect(topicsInCloud(service, id)).toEqual(["开发", "设计"]);
