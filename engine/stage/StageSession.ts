@@ -17,6 +17,16 @@ const UNREADABLE_DRAFT = "原有的演说草稿无法读取，已按当前脑图
 /** Reads a sheet as it is now. It throws when the document or the sheet is gone. */
 type SourceReader = (documentId: string, sheetId: string) => StageSource;
 
+/** A talk that nobody has written in grows with its map. Undefined when it is as the map makes it. */
+function grown(draft: Draft, source: StageSource): Draft | undefined {
+  if (!source.root || isWritten(draft)) return undefined;
+  const { id, updatedAt, edits } = draft;
+  const built = { ...buildDraft(source, draft.themeId), id, updatedAt, edits };
+  const present = followMap(built, source);
+  const hasGrown = contentOf(present.scenes) !== contentOf(followMap(draft, source).scenes);
+  return hasGrown ? present : undefined;
+}
+
 /** The engine's current presentation. A step that throws leaves it as it was. */
 export class StageSession {
   private current: StageHistory | undefined;
@@ -44,11 +54,7 @@ export class StageSession {
         : [],
     );
     const [latest] = held;
-    if (forceRecreate) {
-      const rebuilt = buildDraft(source, normalizeStageThemeId(themeId ?? latest?.present.themeId));
-      const history = record(latest ?? startHistory(source.documentId, rebuilt), rebuilt);
-      return this.advance(latest ? history : { ...history, past: [] }, source);
-    }
+    if (forceRecreate) return this.rebuild(source, latest, themeId);
     if (!serialized) return latest ? this.show(latest, source) : this.build(source, themeId);
 
     const draft = readDraft(serialized);
@@ -61,16 +67,9 @@ export class StageSession {
     const same = held.find(
       ({ present }) => present.id === draft.id && present.updatedAt === draft.updatedAt,
     );
-    if (entering && source.root && !isWritten(draft)) {
-      const { id, updatedAt, edits } = draft;
-      const built = { ...buildDraft(source, draft.themeId), id, updatedAt, edits };
-      const present = followMap(built, source);
-      if (contentOf(present.scenes) !== contentOf(followMap(draft, source).scenes))
-        return this.show(
-          { ...(same ?? startHistory(source.documentId, present)), present },
-          source,
-        );
-    }
+    const present = entering && grown(draft, source);
+    if (present)
+      return this.show({ ...(same ?? startHistory(source.documentId, present)), present }, source);
     if (same) return this.show(same, source);
     const stored = reviveGists({ ...draft, sourceSheetId: source.sheetId }, source);
     return this.show(startHistory(source.documentId, stored), source);
@@ -99,6 +98,12 @@ export class StageSession {
       view: viewStage(history.present, source),
       payload: () => this.show(history, source),
     };
+  }
+
+  private rebuild(source: StageSource, latest?: StageHistory, themeId?: string): StagePayload {
+    const rebuilt = buildDraft(source, normalizeStageThemeId(themeId ?? latest?.present.themeId));
+    const history = record(latest ?? startHistory(source.documentId, rebuilt), rebuilt);
+    return this.advance(latest ? history : { ...history, past: [] }, source);
   }
 
   private nextEdit(): EditName {
