@@ -16,6 +16,7 @@ import { isHeldByCloud, isListedInCloud } from "../sync/accountBinding";
 import {
   changeAutoSyncMeta,
   dropSyncMark,
+  type MetaChange,
   requireSyncBookkeeping,
   storeAutoSyncMeta,
 } from "../sync/bookkeeping";
@@ -23,7 +24,6 @@ import { refreshCatalog, refreshCloudOverview } from "../sync/catalog";
 import { publishCloudState } from "../sync/cloudState";
 import { mayHaveRecord, recordOf } from "../sync/localCopy";
 import {
-  type AccountScope,
   accountsOwedTrash,
   bindSyncedDocumentToAccount,
   forgetCreator,
@@ -52,8 +52,6 @@ function rowTitleOf(core: Core, id: string): string {
   return findById(core.sync.cloudRows, id)?.title.trim() || "未命名脑图";
 }
 
-type MetaChange = (meta: AutoSyncMetadata) => { meta: AutoSyncMetadata };
-
 /** With an account, the map goes to its cloud trash too. */
 function putInLocalTrash(
   core: Core,
@@ -70,14 +68,6 @@ function putInLocalTrash(
     (meta) => (account ? setPendingCloudTrash(meta, account, id, true) : { meta }),
     ...others,
   );
-}
-
-function bind(core: Core, account: AccountScope, id: string): Promise<void> {
-  return changeAutoSyncMeta(core, (meta) => bindSyncedDocumentToAccount(meta, account, id));
-}
-
-function isOwedToTrash({ sync }: Core, account: AccountScope, id: string): boolean {
-  return scopedIds(sync.autoSyncMeta, "pendingCloudTrashByAccount", account).includes(id);
 }
 
 async function deleteDocument(core: Core, documentId: string): Outcome {
@@ -178,7 +168,7 @@ function carriedOut(request: Promise<void>, harmlessStatuses: readonly number[])
  */
 async function purgeFromCloud(core: Core, account: CloudAccount, id: string): Promise<boolean> {
   const { sync } = core;
-  if (isOwedToTrash(core, account, id)) {
+  if (scopedIds(sync.autoSyncMeta, "pendingCloudTrashByAccount", account).includes(id)) {
     if (await carriedOut(trashCloudDoc(account, id), GONE_OR_NOT_OURS))
       return !(await carriedOut(purgeCloudDoc(account, id), GONE_OR_NOT_OURS));
   }
@@ -312,7 +302,7 @@ export function createCloudTrashOperations(core: Core) {
     restoreCloudDocument: (id) =>
       withAccount(core, async (account) => {
         await restoreCloudDoc(account, id);
-        void bind(core, account, id);
+        void changeAutoSyncMeta(core, (meta) => bindSyncedDocumentToAccount(meta, account, id));
         await refreshCloudOverview(core, account);
         requestPassNow(core, "manual");
         return { ok: true, message: "已从云端回收站恢复" };

@@ -43,12 +43,15 @@ export async function dropSyncMark(core: CoreState, documentId: string): Promise
   if (ownValue(marks, documentId)) await replaceSyncMarks(core, withoutKey(marks, documentId));
 }
 
-type MetaChange = (meta: AutoSyncMetadata) => { meta: AutoSyncMetadata };
+export type MetaChange = (meta: AutoSyncMetadata) => { meta: AutoSyncMetadata };
 
-/** Tells whether the changes, applied in order to the metadata of this very moment, changed it. */
+const withChanges = (before: AutoSyncMetadata, changes: readonly MetaChange[]) =>
+  changes.reduce((current, change) => change(current).meta, before);
+
+/** Tells whether the changes, applied to the metadata of this very moment, changed it. */
 function applyToMeta({ sync }: CoreState, changes: readonly MetaChange[]): boolean {
   const before = sync.autoSyncMeta;
-  sync.autoSyncMeta = changes.reduce((current, change) => change(current).meta, before);
+  sync.autoSyncMeta = withChanges(before, changes);
   return sync.autoSyncMeta !== before;
 }
 
@@ -68,7 +71,7 @@ export function failToStore(cause: unknown): never {
 export async function storeAutoSyncMeta(core: CoreState, ...changes: MetaChange[]): Promise<void> {
   const { sync } = core;
   const before = sync.autoSyncMeta;
-  const next = changes.reduce((current, change) => change(current).meta, before);
+  const next = withChanges(before, changes);
   await saveAutoSyncMetadataAsync(next).catch(failToStore);
   if (sync.autoSyncMeta === before) sync.autoSyncMeta = next;
   else await changeAutoSyncMeta(core, ...changes);
