@@ -106,6 +106,29 @@ function likeness(one: string, other: string): number {
   return shared / long.length;
 }
 
+/** For each later line in `fresh`, the earlier one that it is most like. The likeliest pairs come first. */
+function likeliestPairs(before: readonly string[], after: readonly string[], fresh: number[]) {
+  const words = before.map(wordsOf);
+  const labels = before.map(labelOf);
+  const pairs = fresh.map((to) => {
+    const line = after[to] ?? "";
+    const [wording, label] = [wordsOf(line), labelOf(line)];
+    const scores = words.map((word, from) => {
+      const old = before[from] ?? "";
+      const isRowOf = isRow(line) && isRow(old) && isSameRow(line, old);
+      const least = isRowOf || (isHead(after, to) && isHead(before, from)) ? SAME_ROW : 0;
+      // 周一 语文 and 周二 语文 differ only in their values, so the beginning breaks a tie.
+      const beginsAlike = word && (line.startsWith(old) || (label && label === labels[from]));
+      return Math.max(likeness(word, wording), least) + (beginsAlike ? TIE_BREAK : 0);
+    });
+    const score = Math.max(...scores);
+    const from = scores.indexOf(score);
+    // What is as much like another line of the list does not tell which one it was.
+    return { from, to, score: scores.lastIndexOf(score) === from ? score : 0 };
+  });
+  return pairs.sort((a, b) => b.score - a.score);
+}
+
 /** For each later line, the index of the one that it was, or -1 for a new line. */
 export function pairParts(before: readonly string[], after: readonly string[]): number[] {
   const origins = after.map(() => -1);
@@ -134,24 +157,21 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
 
   /** Pairs lines that agree in `name`, first those that only one line has on either side. */
   function pairBy(name: (line: string) => string) {
-    const places = new Map<string, { from: number[]; to: number[] }>();
-    const placesOf = (line: string) => {
+    const groups = new Map<string, { from: number[]; to: number[] }>();
+    const groupOf = (line: string) => {
       const key = name(line);
-      const found = places.get(key) ?? { from: [], to: [] };
-      if (key) places.set(key, found);
-      return found;
+      const group = groups.get(key) ?? { from: [], to: [] };
+      if (key) groups.set(key, group);
+      return group;
     };
-    before.forEach((line, i) => void (taken.has(i) || placesOf(line).from.push(i)));
-    after.forEach((line, i) => void (origins[i] !== -1 || placesOf(line).to.push(i)));
-    const groups = [...places.values()];
-    for (const { from, to } of groups) {
-      const [one, other] = [from[0], to[0]];
-      if (from.length !== 1 || to.length !== 1 || one === undefined || other === undefined)
-        continue;
-      if (!isFree(one, other)) continue;
-      pairAround(one, other);
+    before.forEach((line, i) => void (taken.has(i) || groupOf(line).from.push(i)));
+    after.forEach((line, i) => void (origins[i] !== -1 || groupOf(line).to.push(i)));
+    for (const { from, to } of groups.values()) {
+      const [one = -1, other = -1] = [from[0], to[0]];
+      const areOnly = from.length === 1 && to.length === 1;
+      if (areOnly && isFree(one, other)) pairAround(one, other);
     }
-    for (const { from, to } of groups) {
+    for (const { from, to } of groups.values()) {
       const open = from.filter((i) => !taken.has(i));
       for (const i of to.filter((i) => origins[i] === -1)) {
         const next = open.shift();
@@ -170,28 +190,10 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
   pairBy((line) => line.trim() && line);
   pairBy(itemOf);
 
-  const lost = before.flatMap((_, i) => (taken.has(i) ? [] : [i]));
   const fresh = after.flatMap((_, i) => (origins[i] === -1 ? [i] : []));
-  if (lost.length === 0 || fresh.length * before.length > MAX_COMPARISONS) return origins;
-  const words = before.map(wordsOf);
-  const labels = before.map(labelOf);
-  const likest = fresh.map((to) => {
-    const line = after[to] ?? "";
-    const [wording, label] = [wordsOf(line), labelOf(line)];
-    const scores = words.map((word, from) => {
-      const old = before[from] ?? "";
-      const isRowOf = isRow(line) && isRow(old) && isSameRow(line, old);
-      const least = isRowOf || (isHead(after, to) && isHead(before, from)) ? SAME_ROW : 0;
-      // 周一 语文 and 周二 语文 differ only in their values, so the beginning breaks a tie.
-      const beginsAlike = word && (line.startsWith(old) || (label && label === labels[from]));
-      return Math.max(likeness(word, wording), least) + (beginsAlike ? TIE_BREAK : 0);
-    });
-    const score = Math.max(...scores);
-    const from = scores.indexOf(score);
-    // What is as much like another line of the list does not tell which one it was.
-    return { from, to, score: scores.lastIndexOf(score) === from ? score : 0 };
-  });
-  for (const { from, to, score } of likest.sort((a, b) => b.score - a.score)) {
+  if (taken.size === before.length || fresh.length * before.length > MAX_COMPARISONS)
+    return origins;
+  for (const { from, to, score } of likeliestPairs(before, after, fresh)) {
     if (score > 0.5 + TIE_BREAK && isFree(from, to)) pairAround(from, to);
   }
   return origins;
