@@ -144,29 +144,35 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
     }
   }
 
+  /** Makes up for a new layout. Of the rules, the first that applies decides. */
+  function makeUpFor(before: CameraScene, scene: CameraScene) {
+    const viewport = scene.inputs.viewportRef.current;
+    if (isTurned(before, scene)) return followFreeArea(before, scene);
+    if (announced) return announced(scene);
+    if (onlyRelationsDiffer(before, scene)) return followRelations(before, scene);
+    // Pictures load, and topics find their heights, long after the map was first fitted.
+    if (showSameTopics(opened, scene) && viewport?.isFitted()) return viewport.keepFitted();
+    // The camera goes with the field of an edited title by itself.
+    if (scene.inputs.editing) return;
+    if (isLeftAlone(before, scene)) viewport?.fitContent();
+    else keepInView(kept, before, scene);
+  }
+
   return {
     afterDraw() {
       const [before, scene] = [drawn, latest()];
       drawn = scene;
-      const { editing, viewportRef } = scene.inputs;
-      placed ||= viewportRef.current?.isPlaced() ?? false;
+      const viewport = scene.inputs.viewportRef.current;
+      placed ||= viewport?.isPlaced() ?? false;
       if (!placed) {
         // The first fit is on its way, and may know only the layout before this one.
-        viewportRef.current?.keepFitted();
+        viewport?.keepFitted();
         return;
       }
       const toggledId = toggledBetween(before, scene);
       keepFrom(before, scene, toggledId);
       if (scene.canvas === before.canvas) return followFreeArea(before, scene);
-      const viewport = viewportRef.current;
-      if (isTurned(before, scene)) followFreeArea(before, scene);
-      else if (announced) announced(scene);
-      else if (onlyRelationsDiffer(before, scene)) followRelations(before, scene);
-      // Pictures load, and topics find their heights, long after the map was first fitted.
-      else if (showSameTopics(opened, scene) && viewport?.isFitted()) viewport.keepFitted();
-      else if (!editing && isLeftAlone(before, scene)) viewport?.fitContent();
-      // The camera goes with the field of an edited title by itself.
-      else if (!editing) keepInView(kept, before, scene);
+      makeUpFor(before, scene);
       announced = undefined;
       // From the menu, the selected topic can be toggled while it is out of sight.
       const toggled = toggledId && scene.canvas.byId.get(toggledId);
