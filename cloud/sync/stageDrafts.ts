@@ -1,3 +1,4 @@
+// What becomes of presentation drafts when their map is synced, leaves the device or is purged.
 import { findById } from "@velmora/format";
 import type { CloudAccount, Core } from "@velmora/model";
 import {

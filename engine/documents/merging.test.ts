@@ -392,7 +392,7 @@ test("a title keeps its words after an earlier version of them was taken back", 
   expect(tablet.document.nodes[1]?.title).toBe("孩子的证件（原件）");
 });
 
-describe("of two corrections and an earlier build", () => {
+describe("what an earlier build writes over two corrections", () => {
   async function corrected() {
     const [phone, tablet] = await devices();
     const { id: nodeId } = phone.topic("a");
@@ -416,7 +416,7 @@ describe("of two corrections and an earlier build", () => {
     return { phone, tablet, before, writeEarlier };
   }
 
-  test("what that makes of them counts", async () => {
+  test("counts", async () => {
     const { phone, tablet, writeEarlier } = await corrected();
     await writeEarlier(await phone.bundle(), "都不对");
     expect(phone.document.nodes[1]?.title).toBe("都不对");
@@ -425,7 +425,7 @@ describe("of two corrections and an earlier build", () => {
     expect(tablet.document.nodes[1]?.title).toBe("都对");
   });
 
-  test("all devices read the same, though its change shows nowhere", async () => {
+  test("reads the same on all devices, though it shows nowhere", async () => {
     const { phone, before, writeEarlier } = await corrected();
     await writeEarlier(before, "");
     const other = new EngineClient();

@@ -3,7 +3,7 @@ import { randomHex } from "../documents/ids";
 import { isWritten } from "./authorship";
 import { buildDraft } from "./build/talk";
 import { type Draft, readDraft } from "./draft";
-import { reviveGists } from "./earlierGists";
+import { bringUpToDate } from "./earlierGists";
 import type { EditName } from "./edits";
 import { followMap } from "./follow";
 import { record, redo, type StageHistory, startHistory, undo } from "./history";
@@ -71,7 +71,7 @@ export class StageSession {
     if (present)
       return this.show({ ...(same ?? startHistory(source.documentId, present)), present }, source);
     if (same) return this.show(same, source);
-    const stored = reviveGists({ ...draft, sourceSheetId: source.sheetId }, source);
+    const stored = bringUpToDate({ ...draft, sourceSheetId: source.sheetId }, source);
     return this.show(startHistory(source.documentId, stored), source);
   }
 

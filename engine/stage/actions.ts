@@ -17,7 +17,7 @@ import { showDocument } from "../documents/views";
 import { reading } from "../handler";
 import { applyCommand } from "./commands";
 import { readDraft } from "./draft";
-import { reviveGists } from "./earlierGists";
+import { bringUpToDate } from "./earlierGists";
 import { exportStage } from "./export";
 import { followMap } from "./follow";
 import { adoptStoryline } from "./import/adopt";
@@ -93,7 +93,7 @@ export const stageActions = {
       const source = sheet && sourceIn(library, documentId, sheet.id);
       const read = (text: string) => {
         const draft = readDraft(text);
-        return draft && source ? followMap(reviveGists(draft, source), source) : draft;
+        return draft && source ? followMap(bringUpToDate(draft, source), source) : draft;
       };
       const [mine, theirs] = [read(serialized), read(otherSerialized)];
       if (!mine || !theirs) return { extras: { joinedStage: null } };

@@ -23,7 +23,7 @@ function isUntouched(block: DraftBlock, scene: DraftScene, current: string): boo
 }
 
 /** Brings an earlier draft up to date. The gists that its author never touched follow their topics. */
-export function reviveGists(stored: Draft, source: StageSource): Draft {
+export function bringUpToDate(stored: Draft, source: StageSource): Draft {
   const draft = separateScenes(stored);
   if (draft.gistsFollow) return draft;
   const revive = (scene: DraftScene) => (block: DraftBlock) => {
