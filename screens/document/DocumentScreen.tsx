@@ -40,6 +40,8 @@ interface RouteLinks {
   onBackReady?: (leave: () => void) => void;
   /** That routine has closed the document. */
   onClose?: () => void;
+  /** The screen leaves because the document cannot be opened again, and this is why. */
+  onRefusal: (message: string) => void;
 }
 
 export interface DocumentScreenProps extends RouteLinks {
@@ -56,8 +58,6 @@ export interface DocumentScreenProps extends RouteLinks {
   onConsumeNotice: () => void;
   initialSelectNodeId: string | null;
   onConsumeInitialSelect: () => void;
-  /** The screen leaves because the document cannot be opened again, and this is why. */
-  onRefusal: (message: string) => void;
 }
 
 function canvasBackgroundOf(
@@ -75,27 +75,9 @@ function Screen({ editor, ...view }: ViewProps & { editor: Editor }) {
   return <View testID="jor-editor" aria-disabled={busy} {...view} />;
 }
 
-/** The editor follows the model by itself, so the redraws of the route around it stop here. */
-export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreenProps) {
-  const { actions, frame, reducedMotion, initialSelectNodeId, onConsumeInitialSelect } = props;
-  const { outsideNotice, onConsumeNotice } = props;
-  const { onRefusal, onRequestBack, onGestureStateChange, onBackReady, onClose } = props;
-  const metrics = useLayoutMetrics();
-  const settings = { actions, reducedMotion, canDockInspector: metrics.canDockInspector };
-  const { editor, now, handlers } = useEditor(props.liveModel, props.document, settings);
-
-  useEffect(() => {
-    if (!initialSelectNodeId || !now.ready) return;
-    if (editor.now.nodesById.has(initialSelectNodeId)) revealNode(editor, initialSelectNodeId);
-    onConsumeInitialSelect();
-  }, [editor, now.ready, initialSelectNodeId, onConsumeInitialSelect]);
-
-  useEffect(() => {
-    if (!outsideNotice || !now.ready) return;
-    editor.set({ notice: outsideNotice });
-    onConsumeNotice();
-  }, [editor, now.ready, outsideNotice, onConsumeNotice]);
-
+/** Agrees with the route on leaving, also when the document does not open again. Returns the way back. */
+function useLeaving(editor: Editor, now: EditorSnapshot, links: RouteLinks) {
+  const { onRefusal, onRequestBack, onGestureStateChange, onBackReady, onClose } = links;
   const leave = useCallback(async () => {
     if (await goBack(editor)) onClose?.();
   }, [editor, onClose]);
@@ -115,7 +97,30 @@ export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreen
   useBackHandler(true, () => {
     if (!closeLayerOnBack(editor)) onBack();
   });
+  return onBack;
+}
 
+/** The editor follows the model by itself, so the redraws of the route around it stop here. */
+export const DocumentScreen = memo(function DocumentScreen(props: DocumentScreenProps) {
+  const { actions, frame, reducedMotion, initialSelectNodeId, onConsumeInitialSelect } = props;
+  const { outsideNotice, onConsumeNotice } = props;
+  const metrics = useLayoutMetrics();
+  const settings = { actions, reducedMotion, canDockInspector: metrics.canDockInspector };
+  const { editor, now, handlers } = useEditor(props.liveModel, props.document, settings);
+
+  useEffect(() => {
+    if (!initialSelectNodeId || !now.ready) return;
+    if (editor.now.nodesById.has(initialSelectNodeId)) revealNode(editor, initialSelectNodeId);
+    onConsumeInitialSelect();
+  }, [editor, now.ready, initialSelectNodeId, onConsumeInitialSelect]);
+
+  useEffect(() => {
+    if (!outsideNotice || !now.ready) return;
+    editor.set({ notice: outsideNotice });
+    onConsumeNotice();
+  }, [editor, now.ready, outsideNotice, onConsumeNotice]);
+
+  const onBack = useLeaving(editor, now, props);
   const keyboardInset = useKeyboardInset();
   const window = {
     metrics,
