@@ -5,10 +5,11 @@ import {
   isStageWritten,
   readSavedStageAsync,
   readStageSerializedUpdatedAtMs,
+  type StageDraftRecord,
   saveStageAsync,
 } from "@velmora/storage";
 import { classifyCloudError } from "@/cloud/service/errors";
-import { fetchCloudStageDraft } from "@/cloud/service/stage/drafts";
+import { type CloudStageDraft, fetchCloudStageDraft } from "@/cloud/service/stage/drafts";
 import { isCloudBoundForAccount } from "@/cloud/sync/accountBinding";
 import { publishCloudState } from "@/cloud/sync/cloudState";
 import { joinWithDraft, noteDraftSaved } from "@/cloud/sync/draftUploads";
@@ -46,6 +47,26 @@ async function unsentNotice(core: Core, documentId: string, isAhead: boolean) {
   return isAhead || typed.getSnapshot().value.length > 0 ? UNSENT : undefined;
 }
 
+async function joinWithCloudDraft(
+  core: Core,
+  saved: StageDraftRecord,
+  remote: CloudStageDraft,
+): Promise<DraftChoice> {
+  const { documentId } = saved;
+  const joined = await joinWithDraft(core, saved, remote.serialized);
+  if (!joined) {
+    const savedTime = readStageSerializedUpdatedAtMs(saved.serialized, saved.updatedAt);
+    const isNewer = Date.parse(remote.updatedAt) > savedTime;
+    return { serialized: (isNewer ? remote : saved).serialized, isSaved: !isNewer };
+  }
+  if (joined.isAhead) noteDraftSaved(core, documentId);
+  return {
+    serialized: joined.serialized,
+    isSaved: joined.serialized === saved.serialized,
+    notice: joined.hasNews ? JOINED : await unsentNotice(core, documentId, joined.isAhead),
+  };
+}
+
 function boundAccount(core: Core, documentId: string) {
   const account = core.sync.accountSession;
   return account && isCloudBoundForAccount(core, documentId, account) ? account : undefined;
@@ -74,20 +95,8 @@ export async function chooseDraft(
       const isWritten = saved !== null && isStageWritten(saved.serialized);
       return { ...local, notice: await unsentNotice(core, documentId, isWritten) };
     }
-    const newer = { serialized: remote.serialized, isSaved: false };
-    if (!saved) return newer;
-    const joined = await joinWithDraft(core, saved, remote.serialized);
-    if (!joined)
-      return Date.parse(remote.updatedAt) >
-        readStageSerializedUpdatedAtMs(saved.serialized, saved.updatedAt)
-        ? newer
-        : local;
-    if (joined.isAhead) noteDraftSaved(core, documentId);
-    return {
-      serialized: joined.serialized,
-      isSaved: joined.serialized === saved.serialized,
-      notice: joined.hasNews ? JOINED : await unsentNotice(core, documentId, joined.isAhead),
-    };
+    if (!saved) return { serialized: remote.serialized, isSaved: false };
+    return await joinWithCloudDraft(core, saved, remote);
   } catch (error) {
     handleCloudError(core, account, error);
     if (classifyCloudError(error) === "network") {
