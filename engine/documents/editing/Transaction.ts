@@ -145,7 +145,7 @@ export class Transaction {
     }
   }
 
-  /** A format that came with a note stays when, the note taken back, somebody's words remain. */
+  /** A note's format stays when the note is taken back but somebody else's words in it remain. */
   private isFormatInUse({ key, before, after }: FieldChange, wording?: FieldChange): boolean {
     const { note } = this.replica.fields(key);
     if (note === undefined || after === undefined) return false;
