@@ -15,6 +15,7 @@ import {
   libraryOn,
   liveDevice,
   portableOn,
+  rowOn,
   signIn,
   topicsIn,
   trashOn,
@@ -230,7 +231,7 @@ class World {
 
     for (const { device } of this.members) {
       if (!document?.members.has(device.model.cloudAccount?.accountId ?? "")) continue;
-      const { syncStatus } = libraryOn(device).find((entry) => entry.id === id) ?? {};
+      const { syncStatus } = rowOn(device, id) ?? {};
       if (syncStatus === "cloud-only") continue;
       expect(syncStatus, id).toBe("synced");
       expect(await portableOn(device, id)).toEqual(whole);

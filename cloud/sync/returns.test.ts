@@ -7,10 +7,10 @@ import {
   eventually,
   giveRole,
   holdNext,
-  libraryOn,
   type MapWithMember,
   mapWithMember,
   restartStepped,
+  rowOn,
   runPass,
   sharedMap,
   signIn,
@@ -30,8 +30,7 @@ function storeOlderMetadata({ store, modules }: Device): void {
   store.entries.set(key, older);
 }
 
-const statusOn = (device: Device, id: string) =>
-  libraryOn(device).find((entry) => entry.id === id)?.syncStatus;
+const statusOn = (device: Device, id: string) => rowOn(device, id)?.syncStatus;
 const purgesSent = (service: CloudService) => service.traffic.sent(/purge$/);
 
 async function trashAndRestore(

@@ -82,6 +82,7 @@ const listSourcesOf = ({ model }: Device) => ({
 
 /** The rows that the library shows, and those of its trash. */
 export const libraryOn = (device: Device) => buildUnifiedLibraryEntries(listSourcesOf(device));
+export const rowOn = (device: Device, id: string) => libraryOn(device).find((row) => row.id === id);
 export const trashOn = (device: Device) => buildUnifiedTrashEntries(listSourcesOf(device));
 
 export function giveRole({ state }: CloudService, id: string, email: string, role: CloudRole) {
