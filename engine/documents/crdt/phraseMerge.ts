@@ -116,31 +116,44 @@ function sideBySide(one: string, other: string): string {
   return one + mark + (isAscii(both) ? " " : "") + other;
 }
 
-/** Merges two wordings. Where both wrote in one place, one of them stands there whole. */
-export function mergePhrases(base: string, earlier: string, later: string): string {
-  const splices: Splice[] = [];
+/** The changes that stand, and the versions that have lost words of their own to the other. */
+function settle(base: string, earlier: string, later: string) {
+  const standing: Splice[] = [];
   const losers = new Set<string>();
   for (const place of placesOf(changesIn(base, earlier), changesIn(base, later), base)) {
     const { theirs, ours } = place;
     const [kept, lost, loser] = isOurs(place) ? [ours, theirs, earlier] : [theirs, ours, later];
-    splices.push(...kept);
-    const isValueChange = () => isValue(base.slice(lost[0]?.start, lost.at(-1)?.end));
-    if (lost.length > 0 && !isValueChange() && !typedIn(kept).includes(typedIn(lost)))
-      losers.add(loser);
+    standing.push(...kept);
+    if (lost.length === 0 || typedIn(kept).includes(typedIn(lost))) continue;
+    // Where both corrected a value, nobody misses the other correction.
+    const isCorrection = isValue(base.slice(lost[0]?.start, lost.at(-1)?.end));
+    if (!isCorrection) losers.add(loser);
   }
-  // Whoever has written a text anew must find it again, so both stay.
-  const isBegun = base === "" && splices.length > 1;
-  if (isBegun || [...losers].some((loser) => isRewritten(base, loser))) {
-    return sideBySide(earlier, later);
-  }
+  return { standing, losers: [...losers] };
+}
 
-  const inOrder = splices.sort((a, b) => a.start - b.start || a.end - b.end || byMarks(a, b, base));
+/** Like `spliced`, but what comes from two people is kept apart or listed. */
+function written(base: string, splices: readonly Splice[]): string {
   let [merged, at] = ["", 0];
-  inOrder.forEach((splice, i) => {
-    const [kept, first] = [base.slice(at, splice.start), inOrder[i - 1]];
+  splices.forEach((splice, i) => {
+    const [kept, first] = [base.slice(at, splice.start), splices[i - 1]];
     const text = first && !kept ? entryBehind(merged, first, splice) : splice.text;
     merged += kept + (!kept && wouldFuse(merged, text) ? ` ${text}` : text);
     at = Math.max(at, splice.end);
   });
   return merged + base.slice(at);
+}
+
+/** Merges two wordings. Where both wrote in one place, one of them stands there whole. */
+export function mergePhrases(base: string, earlier: string, later: string): string {
+  const { standing, losers } = settle(base, earlier, later);
+  // Whoever has written a text anew must find it again, so both stay.
+  const isBegun = base === "" && standing.length > 1;
+  if (isBegun || losers.some((loser) => isRewritten(base, loser))) {
+    return sideBySide(earlier, later);
+  }
+  return written(
+    base,
+    standing.sort((a, b) => a.start - b.start || a.end - b.end || byMarks(a, b, base)),
+  );
 }
