@@ -55,7 +55,7 @@ function isPlainOutline(lines: Line[], mode: MarkdownMode | undefined): boolean 
   const count = (wanted: Line["kind"]) => lines.filter(({ kind }) => kind === wanted).length;
   const [headings, items] = [count("heading"), count("item")];
   if (lines.some(({ kind, indent }) => kind === "heading" && indent === 0)) return false;
-  // Indented ones are Markdown too, unless most lines are nested as only those of an outline are.
+  // Indented headings are Markdown too, unless more lines are nested as in an outline than look like it.
   if (headings > 0) return mode === undefined && countNested(lines) > headings + items;
   // Markdown indents an item's own paragraphs with spaces. But one item alone makes no list.
   const firstItem = lines.findIndex(({ kind }) => kind === "item");

@@ -1,8 +1,8 @@
 // The camera's state. It lives in cells on the UI thread, and the worklets of this folder are plain
 // functions over it. A worklet captures its helpers where it is defined, so helpers come first.
 import type { Point } from "@velmora/format";
-import type { CullWindow } from "@velmora/geometry";
 import {
+  type CullWindow,
   clampScale,
   type LayoutRect,
   type SafeInsets,

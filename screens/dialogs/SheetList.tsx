@@ -5,10 +5,10 @@ import {
   sheetsOf,
 } from "@velmora/format";
 import type { AppActions } from "@velmora/model";
-import type { OperationRunner } from "@velmora/ui";
 import {
   font,
   IconButton,
+  type OperationRunner,
   type PresentationFrame,
   padding,
   SheetButton,

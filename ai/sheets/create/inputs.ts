@@ -1,5 +1,11 @@
-import type { AiDetail, AiPurpose, AiSourceFile, AppActions, Outcome } from "@velmora/model";
-import { failure } from "@velmora/model";
+import {
+  type AiDetail,
+  type AiPurpose,
+  type AiSourceFile,
+  type AppActions,
+  failure,
+  type Outcome,
+} from "@velmora/model";
 
 export type CreateMode = "mindmap" | "presentation";
 
