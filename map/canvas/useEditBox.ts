@@ -5,7 +5,7 @@ import type { InlineEdit } from "../documentViewInputs";
 
 const nodeHeight: number = MAP_LAYOUT.nodeHeight;
 
-/** The room that the edited topic needs for its text, up to what the view has free. */
+/** The room that the edited topic needs for what has been typed. More than the view has free is scrolled. */
 export function useEditBox(editing: InlineEdit | null, freeHeight: number) {
   const editingId = editing?.id;
   const width = editing ? widthForField(editing.text) : 0;
