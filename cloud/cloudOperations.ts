@@ -1,9 +1,10 @@
 import type { AppActions, Core } from "@velmora/model";
 import { LiveSync } from "./live/LiveSync";
 import { createAccountOperations } from "./operations/accountOperations";
+import { createCloudTrashOperations } from "./operations/cloudTrashOperations";
 import { createCloudDocumentOperations } from "./operations/documentOperations";
 import { createSharingOperations } from "./operations/sharingOperations";
-import { createCloudTrashOperations, createTrashOperations } from "./operations/trashOperations";
+import { createTrashOperations } from "./operations/trashOperations";
 import { followWithAutomaticSync } from "./sync/automaticSync";
 
 /** Sets automatic and live sync to follow the application, and gives what screens may ask of the cloud. */

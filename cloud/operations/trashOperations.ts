@@ -1,6 +1,5 @@
 import { findById, ownValue } from "@velmora/format";
 import {
-  type AppActions,
   type AutoSyncMetadata,
   type CloudAccount,
   type Core,
@@ -27,7 +26,6 @@ import {
   accountsOwedTrash,
   bindSyncedDocumentToAccount,
   forgetCreator,
-  handOverDocument,
   pauseDocument,
   scopedIds,
   setCreatedInCloud,
@@ -41,19 +39,18 @@ import { sendOwedTrash, setTrashOwed } from "../sync/owedTrash";
 import { shouldSyncTrashToAccountCloud } from "../sync/policy";
 import { pullCloudDocumentIntoLocal } from "../sync/pull";
 import { commitLibraryShelf } from "../sync/shelf";
-import { handleCloudError, mayPass, requestPassLater, requestPassNow } from "../sync/signIn";
+import { handleCloudError, requestPassLater, requestPassNow } from "../sync/signIn";
 import { clearTrouble } from "../sync/troubles";
-import { withAccount } from "./withAccount";
 
-const TRASHED = { ok: true, message: "已移入最近删除" } as const;
+export const TRASHED = { ok: true, message: "已移入最近删除" } as const;
 const GONE_OR_NOT_OURS = [404, 403];
 
-function rowTitleOf(core: Core, id: string): string {
+export function rowTitleOf(core: Core, id: string): string {
   return findById(core.sync.cloudRows, id)?.title.trim() || "未命名脑图";
 }
 
 /** With an account, the map goes to its cloud trash too. */
-function putInLocalTrash(
+export function putInLocalTrash(
   core: Core,
   id: string,
   title: string,
@@ -254,61 +251,4 @@ export function createTrashOperations(core: Core): TrashActions {
     restoreTrashDocument: (id) => reportingFailure(() => restoreTrashDocument(core, id)),
     purgeTrashDocument: (id) => reportingFailure(() => purgeTrashDocument(core, id)),
   };
-}
-
-async function trashCloudDocument(core: Core, account: CloudAccount, id: string): Outcome {
-  const { sync } = core;
-  const title = rowTitleOf(core, id);
-  try {
-    await carriedOut(trashCloudDoc(account, id), [404]);
-    sync.cloudRows = sync.cloudRows.filter((row) => row.id !== id);
-    await refreshCloudOverview(core, account);
-  } catch (error) {
-    if (!mayPass(error)) throw error;
-    await putInLocalTrash(core, id, title, account);
-    requestPassLater(core, "edit");
-  }
-  publishCloudState(core);
-  return TRASHED;
-}
-
-async function purgeCloudDocument(core: Core, account: CloudAccount, id: string): Outcome {
-  await purgeCloudDoc(account, id);
-  // A copy that is left on the device must never bring the document back, nor be offered a retry.
-  clearTrouble(core, id);
-  void changeAutoSyncMeta(
-    core,
-    (meta) => pauseDocument(meta, account, id),
-    (meta) => setCreatedInCloud(meta, account, id, false),
-    (meta) => handOverDocument(meta, account, id),
-  );
-  void dropSyncMark(core, id);
-  const hasCopy = mayHaveRecord(core, id);
-  if (!hasCopy) await clearSavedStageAsync(id).catch(() => undefined);
-  const shelf = core.sync.shelfSnapshot;
-  commitLibraryShelf(core, hasCopy ? shelf : removeDocumentFromShelf(shelf, id));
-  await refreshCloudOverview(core, account);
-  return { ok: true, message: "已永久删除云端副本" };
-}
-
-/** The account's trash alone, as the account sheet shows it. */
-export function createCloudTrashOperations(core: Core) {
-  return {
-    trashCloudDocument: (id) =>
-      withAccount(core, (account) => trashCloudDocument(core, account, id), {
-        detectsExpiry: true,
-      }),
-
-    restoreCloudDocument: (id) =>
-      withAccount(core, async (account) => {
-        await restoreCloudDoc(account, id);
-        void changeAutoSyncMeta(core, (meta) => bindSyncedDocumentToAccount(meta, account, id));
-        await refreshCloudOverview(core, account);
-        requestPassNow(core, "manual");
-        return { ok: true, message: "已从云端回收站恢复" };
-      }),
-
-    purgeCloudDocument: (id) =>
-      withAccount(core, (account) => purgeCloudDocument(core, account, id)),
-  } satisfies Partial<AppActions>;
 }
