@@ -6,9 +6,9 @@ import type { InlineEdit } from "../documentViewInputs";
 const nodeHeight: number = MAP_LAYOUT.nodeHeight;
 
 /** The room that the edited topic needs for what has been typed. More than the view has free is scrolled. */
-export function useEditBox(editing: InlineEdit | null, freeHeight: number) {
+export function useEditBox(editing: InlineEdit | null, freeHeight: number, fontScale: number) {
   const editingId = editing?.id;
-  const width = editing ? widthForField(editing.text) : 0;
+  const width = editing ? widthForField(editing.text, fontScale) : 0;
   const [held, setContent] = useState({ editingId, width, height: nodeHeight });
   let content = held.editingId === editingId ? held : { editingId, width, height: nodeHeight };
   // Within one edit the box never narrows again, which would only cost another layout.

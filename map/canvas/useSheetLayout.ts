@@ -7,11 +7,12 @@ import {
   resolveDocumentPaint,
   sheetDirection,
   type TreeProjection,
+  type TreeRow,
   usableArea,
   widthForExtras,
 } from "@velmora/geometry";
 import { MAP_LAYOUT } from "@velmora/tokens";
-import { useMemo, useState } from "react";
+import { useCallback, useMemo, useState } from "react";
 import { useWindowDimensions } from "react-native";
 import type { DocumentViewInputs } from "../documentViewInputs";
 import type { ViewSize } from "../useViewSize";
@@ -48,7 +49,7 @@ export function useSheetLayout(
   const { width: viewportWidth } = size ?? screen;
   const chrome = { top: inputs.topClearance, bottom: inputs.bottomClearance };
   const { height: freeHeight } = usableArea(size ?? screen, chrome, MAP_LAYOUT.padding);
-  const { onHeight, field } = useEditBox(inputs.editing, freeHeight);
+  const { onHeight, field } = useEditBox(inputs.editing, freeHeight, fontScale);
   const floating = nodes.length > MAX_TOPICS_TO_MAKE_ROOM;
   const room = floating ? undefined : field;
 
@@ -66,14 +67,18 @@ export function useSheetLayout(
     () => ({ layout, layoutSpec, groups, lineShape, assets, viewportWidth }),
     [layout, layoutSpec, groups, lineShape, assets, viewportWidth],
   );
+  const leastWidthOf = useCallback(
+    (row: TreeRow, collapsed: boolean) => widthForExtras(row, collapsed, fontScale),
+    [fontScale],
+  );
   const sizing = useMemo(
     () => ({
       editingId: room?.id,
       editingWidth: room?.width,
       editingHeight: room?.height,
-      leastWidthOf: widthForExtras,
+      leastWidthOf,
     }),
-    [room],
+    [room, leastWidthOf],
   );
   const [project] = useState(createProjector);
   const [buildCanvas] = useState(createCanvasBuilder);

@@ -3,11 +3,13 @@ import { palette } from "@velmora/tokens";
 import { describe, expect, test } from "vitest";
 import { topicsAt } from "@/tests/support/viewScene";
 import { segmentBox } from "../layout/rects";
+import { estimateNodeSize } from "../projection/nodeSize";
 import { projectTree } from "../projection/projectTree";
 import { branchColorOf } from "./branchColors";
 import { buildMapCanvas } from "./canvas";
 import { resolveDocumentPaint } from "./documentPaint";
 import { readableNodeTextColor, shortLinkLabel, topicBox } from "./topicLook";
+import { widthForExtras } from "./topicWidth";
 import { raisedRelations, vectorPaths } from "./vectorPaths";
 
 const nodes = topicsAt("a", "a1", "a11", "b", "b1");
@@ -138,6 +140,12 @@ describe("a topic's look", () => {
     const leaf = { node: { id: "a", title: "" }, depth: 2, meta };
     const box = topicBox(leaf, mapPaint, palette.light, { ...state, hasImages: false });
     expect(box).toMatchObject(expected);
+  });
+
+  test("a larger system font widens a topic, so that its title still fits into a line", () => {
+    const row = { node: { id: "a", title: "失败的样子" }, depth: 1 };
+    expect(widthForExtras(row, false)).toBeLessThan(estimateNodeSize(row.node, 1).width);
+    expect(widthForExtras(row, false, 1.3)).toBeGreaterThan(1.3 * 5 * 17 + 34);
   });
 
   test("the root of a table keeps the surface that its title's colour was chosen for", () => {
