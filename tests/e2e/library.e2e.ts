@@ -117,7 +117,7 @@ for (const [name, viewport] of Object.entries({ phone: PHONE, tablet: TABLET }))
       await page.getByTestId("jor-capture-note-input").fill("先看 Kahneman 那本");
       await press(page, "jor-capture-save");
       await expect(page.getByText("已记入「收件箱」，可继续记录下一条。")).toBeVisible();
-      await page.getByTestId("jor-capture-title-input").fill("买咖啡");
+      await page.keyboard.type("买咖啡");
       await press(page, "jor-capture-save-open");
       await expect(topic(page, "买咖啡")).toBeVisible();
       await leaveMap(page);

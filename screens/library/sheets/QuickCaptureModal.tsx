@@ -5,6 +5,8 @@ import {
   type LibraryEntry,
   resolveCaptureTarget,
 } from "@velmora/model";
+import { isTyping } from "@velmora/platform/focus";
+import type { TextFieldInstance } from "@velmora/platform/TextField";
 import {
   type CaptureDraft,
   clearCapturedDraft,
@@ -25,12 +27,16 @@ import {
   useOperationRunner,
   VERBATIM,
 } from "@velmora/ui";
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
 import { resolveDisplayTitle } from "../state/listModel";
 import type { LibrarySheetProps } from "./sheetProps";
 
 type Capture = CaptureLocation & { nodeId?: string };
+
+function isBlank(draft: CaptureDraft): boolean {
+  return Object.values(draft).every((text) => !text.trim());
+}
 
 function subtitleOf(model: AppModel, target: LibraryEntry | undefined, name: string): string {
   if (!model.cloudAccount) return `收进本机「${name}」脑图，离线随时可记`;
@@ -56,6 +62,7 @@ export function QuickCaptureModal({ model, actions, ...shell }: LibrarySheetProp
   const { visible, frame } = shell;
   const { attempt, busy, error, setError } = useOperationRunner();
   const { cell, title, note, link } = useCaptureDraft();
+  const titleField = useRef<TextFieldInstance>(null);
   const [lastCapture, setLastCapture] = useState<Capture | null>(null);
   const target = resolveCaptureTarget(model, useAppPreferences().quickCaptureTargetId);
   const targetName = target ? resolveDisplayTitle(target) : INBOX_TITLE;
@@ -72,9 +79,8 @@ export function QuickCaptureModal({ model, actions, ...shell }: LibrarySheetProp
   }
 
   async function capture(openAfter: boolean) {
-    const isEmpty = [title, note, link].every(({ value }) => !value.trim());
     // The second tap of a double tap finds the fields that the first one has emptied.
-    if (isEmpty && lastCapture) return;
+    if (isBlank(cell.getSnapshot().value) && lastCapture) return;
     setLastCapture(null);
     if (!title.value.trim()) return setError("请输入要记录的想法。");
     // A thought that ran out of time may be recorded all the same. Saving it empties its fields.
@@ -86,8 +92,10 @@ export function QuickCaptureModal({ model, actions, ...shell }: LibrarySheetProp
     const captured = await attempt(() => actions.quickCapture(text, detail, openAfter, url));
     if (!captured) return;
     clearCapturedDraft(cell, { title: text, note: detail, link: url });
-    if (openAfter) leave();
-    else setLastCapture(captured);
+    if (openAfter) return leave();
+    setLastCapture(captured);
+    // Whoever types on begins the next thought.
+    if (isTyping() && isBlank(cell.getSnapshot().value)) titleField.current?.focus();
   }
 
   function openCapture({ documentId, sheetId, nodeId }: Capture) {
@@ -129,6 +137,7 @@ export function QuickCaptureModal({ model, actions, ...shell }: LibrarySheetProp
       )}
       <TextField
         {...title}
+        ref={titleField}
         autoFocus
         frame={frame}
         placeholder="闪过的一句话、问题或待办…"
