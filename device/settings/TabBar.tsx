@@ -12,6 +12,9 @@ import {
 import { StyleSheet, Text, View } from "react-native";
 import { triggerSelectionFeedback } from "../haptics";
 
+/** Larger labels would be cut on a phone. */
+const LARGEST_SCALE = 1.2;
+
 interface TabBarProps {
   frame: PresentationFrame;
   value: SettingsTab;
@@ -49,7 +52,11 @@ export function TabBar({ frame, value, onChange }: TabBarProps) {
           onPress={() => select(id)}
           style={[styles.tab, id === value && styles.selectedTab]}
         >
-          <Text numberOfLines={1} style={[styles.label, id === value && styles.selectedLabel]}>
+          <Text
+            numberOfLines={1}
+            maxFontSizeMultiplier={LARGEST_SCALE}
+            style={[styles.label, id === value && styles.selectedLabel]}
+          >
             {label}
           </Text>
         </Tappable>
