@@ -1,7 +1,7 @@
 import type { DocumentNode, DocumentRelation } from "@velmora/format";
 import type { DocumentViewInputs } from "./documentViewInputs";
 import type { TapGate } from "./tapGate";
-import { tapInMode } from "./topic/topicTaps";
+import { chipPress, tapInMode } from "./topic/topicTaps";
 
 /**
  * The handlers of everything that can be pressed on the map. They read the latest inputs, `busy`
@@ -18,20 +18,26 @@ export function createMapPresses(
       if (!latest().busy && gate.allowsTap()) act(latest(), target);
     };
 
+  const onNodePress = tap<DocumentNode>((inputs, node) => {
+    if (tapInMode(inputs, node)) return;
+    if (gate.isSecondTap(node.id)) inputs.onEdit(node);
+    else inputs.onSelect(node);
+  });
+
   return {
-    onNodePress: tap<DocumentNode>((inputs, node) => {
-      if (tapInMode(inputs, node)) return;
-      if (gate.isSecondTap(node.id)) inputs.onEdit(node);
-      else inputs.onSelect(node);
-    }),
+    onNodePress,
     onNodeLongPress(node: DocumentNode) {
       if (!latest().busy && gate.allowsLongPress()) latest().onMore(node);
     },
-    onOpenNote: tap<DocumentNode>(({ onOpenNote, onMore }, node) => (onOpenNote ?? onMore)(node)),
+    onOpenNote: chipPress(
+      latest,
+      onNodePress,
+      tap<DocumentNode>(({ onOpenNote, onMore }, node) => (onOpenNote ?? onMore)(node)),
+    ),
     onToggleCollapse: tap<DocumentNode>((inputs, node) => inputs.onToggleCollapse?.(node)),
-    onOpenLink(href: string) {
+    onOpenLink: chipPress(latest, onNodePress, (_, href: string) => {
       if (gate.allowsTap()) openLink(href);
-    },
+    }),
     onRelationPress: tap<DocumentRelation>((inputs, relation) =>
       inputs.onRelationPress?.(relation),
     ),

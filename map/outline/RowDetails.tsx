@@ -4,7 +4,6 @@ import { Pressable } from "@velmora/platform/Pressable";
 import {
   font,
   NativeRichInline,
-  openLink,
   PILL,
   type PresentationFrame,
   padding,
@@ -55,7 +54,7 @@ function Badges({ node, relations = [], frame: { colors }, handlers }: RowDetail
         <Pressable
           key={chip.relation.id}
           role="button"
-          onPress={() => handlers.onRelationPress(chip)}
+          onPress={() => handlers.onRelationPress(node, chip)}
           style={[styles.chip, styles.relation]}
         >
           <NativeRichInline
@@ -112,7 +111,7 @@ export function RowDetails(props: RowDetailsProps) {
         <Pressable
           aria-hidden
           focusable={false}
-          onPress={() => void openLink(link.href)}
+          onPress={() => handlers.onOpenLink(node, link.href)}
           style={[shared.outlineNotePreviewRow, styles.line]}
         >
           <UiIcon name="external" size={12} color={accent} />

@@ -1,6 +1,7 @@
 import type { DocumentNode } from "@velmora/format";
+import { openLink } from "@velmora/ui";
 import type { DocumentViewInputs } from "../documentViewInputs";
-import { tapInMode } from "../topic/topicTaps";
+import { chipPress, tapInMode } from "../topic/topicTaps";
 import type { RelationChip } from "./relationChips";
 
 export type RowHandlers = ReturnType<typeof createRowHandlers>;
@@ -11,19 +12,25 @@ export function createRowHandlers(latest: () => DocumentViewInputs) {
     (act: (inputs: DocumentViewInputs, node: DocumentNode) => void) => (node: DocumentNode) => {
       if (!latest().busy) act(latest(), node);
     };
+  const onRowPress = unlessBusy((inputs, node) => {
+    if (tapInMode(inputs, node)) return;
+    if (node.id === inputs.selectedId) inputs.onEdit(node);
+    else inputs.onSelect(node);
+  });
   return {
-    onRowPress: unlessBusy((inputs, node) => {
-      if (tapInMode(inputs, node)) return;
-      if (node.id === inputs.selectedId) inputs.onEdit(node);
-      else inputs.onSelect(node);
-    }),
+    onRowPress,
     onRowLongPress: unlessBusy((inputs, node) => inputs.onMore(node)),
     onToggleCollapse: unlessBusy((inputs, node) => inputs.onToggleCollapse?.(node)),
-    onOpenNote: unlessBusy(({ onOpenNote, onMore }, node) => (onOpenNote ?? onMore)(node)),
-    onRelationPress({ relation, otherId }: RelationChip) {
+    onOpenNote: chipPress(
+      latest,
+      onRowPress,
+      unlessBusy(({ onOpenNote, onMore }, node) => (onOpenNote ?? onMore)(node)),
+    ),
+    onOpenLink: chipPress(latest, onRowPress, (_, href: string) => void openLink(href)),
+    onRelationPress: chipPress(latest, onRowPress, (_, { relation, otherId }: RelationChip) => {
       const { onRelationPress, onSelectNodeById } = latest();
       if (onRelationPress) onRelationPress(relation);
       else onSelectNodeById?.(otherId);
-    },
+    }),
   };
 }

@@ -53,7 +53,7 @@ function LinkChip({ node, link, ...chip }: ChipProps & { node: DocumentNode; lin
     <Pressable
       aria-hidden
       focusable={false}
-      onPress={() => context.onOpenLink(link.href)}
+      onPress={() => context.onOpenLink(node, link.href)}
       style={[context.frame.styles.mapNoteChip, styles.link, washOf(context, node)]}
     >
       <UiIcon name="external" size={10} color={color} />

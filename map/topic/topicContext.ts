@@ -1,3 +1,4 @@
+import type { DocumentNode } from "@velmora/format";
 import type { MapThemePaint } from "@velmora/geometry";
 import type { PresentationFrame } from "@velmora/ui";
 import type { NodeHandler } from "../documentViewInputs";
@@ -7,7 +8,7 @@ interface TopicHandlers {
   onNodeLongPress: NodeHandler;
   onOpenNote: NodeHandler;
   onToggleCollapse: NodeHandler;
-  onOpenLink: (href: string) => void;
+  onOpenLink: (node: DocumentNode, href: string) => void;
 }
 
 /** What all topics of a map share. It is replaced only when they must all be drawn again. */

@@ -10,3 +10,16 @@ export function tapInMode(inputs: DocumentViewInputs, node: DocumentNode): boole
   else return false;
   return true;
 }
+
+/** The press of a chip on a topic. While topics are being picked, the chip is a part of its topic. */
+export function chipPress<Rest extends unknown[]>(
+  latest: () => DocumentViewInputs,
+  onTopicPress: (node: DocumentNode) => void,
+  act: (node: DocumentNode, ...rest: Rest) => void,
+) {
+  return (node: DocumentNode, ...rest: Rest) => {
+    const { connectingFromId, multiSelectActive } = latest();
+    if (connectingFromId || multiSelectActive) onTopicPress(node);
+    else act(node, ...rest);
+  };
+}

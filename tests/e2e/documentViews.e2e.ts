@@ -278,6 +278,16 @@ for (const view of [undefined, "outline"] as const) {
       );
     await expect.poll(jutting).toEqual([]);
   });
+
+  test(`a relation can be drawn to a topic's note in the ${view ?? "map"}`, async ({ page }) => {
+    const nodes = manyTopics(4).map((node) =>
+      node.id === "n3" ? { ...node, note: "要点" } : node,
+    );
+    await openView(page, { document: sheetOf(nodes), view, connectingFromId: "n1" });
+    await page.getByRole("button", { name: "查看备注：要点" }).click();
+    await expect(page.getByRole("button", { name: /关系线|←/ })).toBeAttached();
+    await expect(calls(page)).toBeEmpty();
+  });
 }
 
 test.describe("outline", () => {
