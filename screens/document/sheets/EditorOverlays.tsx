@@ -1,5 +1,4 @@
-import { stripInlineMarkdownText } from "@velmora/markdown";
-import { resolveEffectiveDocumentTitle } from "@velmora/model";
+import { resolveSheetEntryTitle } from "@velmora/format";
 import { AiBranchModal } from "@/ai/sheets/branch/AiBranchModal";
 import { AiCreateModal } from "@/ai/sheets/create/AiCreateModal";
 import { CloudAccountModal } from "@/cloud/account/CloudAccountModal";
@@ -43,7 +42,8 @@ function DocumentDialogs(screen: EditorProps) {
 }
 
 function CloudDialogs(screen: EditorProps) {
-  const { document, model, selected, nodesById } = screen.now;
+  const { document, model, selected } = screen.now;
+  const entry = model.entries.find(({ id }) => id === document.id);
   return (
     <>
       <DialogMount screen={screen} subject={overlayOf(screen, "export")}>
@@ -53,10 +53,7 @@ function CloudDialogs(screen: EditorProps) {
             hasEditorContext
             model={model}
             documentId={document.id}
-            documentTitle={resolveEffectiveDocumentTitle(
-              document.title,
-              stripInlineMarkdownText(nodesById.get(document.rootId)?.title ?? ""),
-            )}
+            documentTitle={resolveSheetEntryTitle(entry ?? document)}
             selectedNodeId={selected?.id}
             activeSheetId={document.activeSheetId}
             onOpenAccount={() => screen.editor.set({ overlay: { kind: "account" } })}
