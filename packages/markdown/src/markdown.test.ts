@@ -37,6 +37,7 @@ describe("titles", () => {
     ["面积$a_1*b_2*c$与$$x$$", "面积math(a_1*b_2*c)与display(x)"],
     ["$5 到 $10，或 $x$", "$5 到 $10，或 math(x)"],
     ["[**官网**](https://a.example)![图](b.png)", "link(strong(官网))image(b.png)"],
+    ["[[转载]标题](https://a.example)", "link([转载]标题)"],
     ["2*3*4 是*积*，a**b**c", "2*3*4 是em(积)，astrong(b)c"],
     ["**路径** C:\\Users\\*.txt\\\n`\\*`", "strong(路径) C:\\Users\\*.txt\\⏎code(\\*)"],
     ["**价** \\$5\\*", "strong(价) $5*"],
@@ -196,6 +197,7 @@ describe("notes", () => {
     expect(summarizeNoteForBadge("😀".repeat(500))).toBe(`${"😀".repeat(60)}…`);
     expect(summarizeNoteForBadge("__init__\n*.tar.*", "plain")).toBe("__init__ *.tar.*");
     expect(summarizeNoteForBadge("---")).toBe("");
+    expect(summarizeNoteForBadge("1\\. snake\\_case &lt; 2")).toBe("1. snake_case < 2");
   });
 });
 

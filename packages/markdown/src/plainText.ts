@@ -36,9 +36,11 @@ function textsOf(block: MarkdownBlock): string[] {
   }
 }
 
+const ESCAPED = /\\[!-/:-@[-`{-~]|&#?\w+;/;
+
 /** A note without its marks: one line for each paragraph, list item and table cell. */
 export function stripMarkdownText(note: string): string {
-  return hasMarkdownOrMathSyntax(note)
+  return hasMarkdownOrMathSyntax(note) || ESCAPED.test(note)
     ? parseMarkdownBlocks(note).flatMap(textsOf).join("\n")
     : note;
 }

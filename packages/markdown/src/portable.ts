@@ -23,7 +23,7 @@ const hasMarks = (title: string) =>
 /** The title that a heading or an item of a Markdown text gives. */
 export function readPortableTitle(source: string): string {
   const title = source
-    .replace(/`[^`]*`|<br ?\/?>/gi, (found) => (found.startsWith("`") ? found : "\n"))
+    .replace(/\\`|`[^`]*`|<br ?\/?>/gi, (found) => (found.startsWith("<") ? "\n" : found))
     .replace(/&lt;(?=br ?\/?>)/gi, "<");
   if (!/\\[!-/:-@[-`{-~]|&#?\w+;/.test(title) || usesBackslashes(title)) return title;
   if (!hasMarks(title)) return literalTitle(decodeString(title));
@@ -31,9 +31,9 @@ export function readPortableTitle(source: string): string {
   return stripInlineMarkdownText(plainer) === stripInlineMarkdownText(title) ? plainer : title;
 }
 
-/** What another program shows of a line; undefined when it takes any of it for a mark. */
-function readElsewhere(line: string): string | undefined {
-  let nodes: Nodes[] = fromMarkdown(line).children;
+/** What another program shows of a title; undefined when it takes any of it for a mark. */
+function readElsewhere(source: string): string | undefined {
+  let nodes: Nodes[] = fromMarkdown(source).children;
   for (let [node] = nodes; node?.type === "list" || node?.type === "listItem"; [node] = nodes) {
     if (nodes.length > 1) return undefined;
     nodes = node.children;
@@ -41,7 +41,10 @@ function readElsewhere(line: string): string | undefined {
   const [only, ...others] = nodes;
   if (others.length > 0 || (only?.type !== "heading" && only?.type !== "paragraph"))
     return undefined;
-  const texts = only.children.map((node) => (node.type === "text" ? node.value : "\0"));
+  const texts = only.children.map((node) => {
+    if (node.type === "html" && node.value === "<br>") return "\n";
+    return node.type === "text" ? node.value : "\0";
+  });
   return texts.join("");
 }
 
@@ -53,16 +56,21 @@ const escapeStart = (line: string, lead: Lead) =>
     ? line
     : line.replace(BLOCK_START, "\\$&").replace(/^(\d+)(?=[.)](?:\s|$))/, "$1\\");
 
-function writeLine(line: string, lead: Lead): string {
-  if (!SUSPICIOUS.test(line)) return line;
-  const write = (escaped: string) =>
-    escapeStart(escaped, lead).replace(/\\?<(?=br ?\/?>)/gi, "&lt;");
-  const written = write(line.replace(/&(?=#?\w+;)|<(?=[A-Za-z/!?])/g, "\\$&"));
+/** Read together, since a sign in one line may pair with one in the next. */
+function writePlain(lines: string[], lead: Lead): string {
+  if (!lines.some((line) => SUSPICIOUS.test(line))) return lines.join("<br>");
+  const write = (signs: RegExp) =>
+    lines
+      .map((line, index) => escapeStart(line.replace(signs, "\\$&"), index > 0 ? "# " : lead))
+      .map((line) => line.replace(/\\?<(?=br ?\/?>)/gi, "&lt;"))
+      .join("<br>");
+  const written = write(/&(?=#?\w+;)|<(?=[A-Za-z/!?])/g);
+  const text = lines.join("\n");
   const isUnderstood =
-    line.length <= LONGEST_MARKED_TITLE &&
-    readElsewhere(lead + written) === line &&
-    stripInlineMarkdownText(readPortableTitle(written)) === line;
-  return isUnderstood ? written : write(line.replace(SIGNS, "\\$&"));
+    text.length <= LONGEST_MARKED_TITLE &&
+    readElsewhere(lead + written) === text &&
+    stripInlineMarkdownText(readPortableTitle(written)) === text;
+  return isUnderstood ? written : write(SIGNS);
 }
 
 /** Changes what is text, and no mark, code or formula. */
@@ -101,16 +109,14 @@ function writeMarked(line: string, lead: Lead): string {
 
 export function writePortableTitle(title: string, lead: Lead): string {
   const isPlain = !hasMarks(title);
-  const write = isPlain ? writeLine : writeMarked;
-  return (
-    (isPlain ? stripInlineMarkdownText(title) : title)
-      .split("\n")
-      .flatMap((line) => line.trim() || [])
-      .map((line, index) => write(line, index > 0 ? "# " : lead))
-      .join("<br>")
-      // Unescaped, hashes at its end would be read as closing a heading.
-      .replace(/(?<=^| )#+$/, lead === "# " ? "\\$&" : "$&")
-  );
+  const lines = (isPlain ? stripInlineMarkdownText(title) : title)
+    .split("\n")
+    .flatMap((line) => line.trim() || []);
+  const written = isPlain
+    ? writePlain(lines, lead)
+    : lines.map((line, index) => writeMarked(line, index > 0 ? "# " : lead)).join("<br>");
+  // Unescaped, hashes at its end would be read as closing a heading.
+  return written.replace(/(?<=^| )#+$/, lead === "# " ? "\\$&" : "$&");
 }
 
 export function writePortableNote(note: string): string {
