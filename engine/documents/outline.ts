@@ -66,7 +66,7 @@ function widthOf(indent: string): number {
 }
 
 /** Word copies its lists without their indents: there "o" lies below "•", and "§" below "o". */
-function depthOfBullet(bullet: string | undefined): number {
+export function depthOfBullet(bullet: string | undefined): number {
   return bullet ? (bullet === "o" ? 0.1 : 0.2) : 0;
 }
 

@@ -11,7 +11,9 @@ const HEADINGS = [
   /^\d{1,2}(?:\.\d{1,2})+[ \t]+[^\d。！？；][^。！？；]{0,40}$/,
   /^\d{1,2}、[^。！？；]{1,40}$/,
 ];
-const LEADING_LINE = /^[^。！？；|]{1,40}[:：]$/;
+/** "工具：", or one of several, as "目标2：拓展市场". In "下午3:30 集合" the colon leads nowhere. */
+const LEADING_LINE =
+  /^(?:[^。！？；|]{1,40}[:：]|[^\s\d。！？；|:：]{1,4}(?:\d{1,2}|[一二三四五六七八九十]+)[:：](?!\d)[^。！？；|]{1,40})$/;
 const SHORT_LINE = /^[^,.!?;:|，。！？；：、]{1,20}$/;
 
 /** Whether a line right above a list says by its form that it leads it. */

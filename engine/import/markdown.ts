@@ -30,6 +30,8 @@ import {
 const SHEET_MARK = /^<!-- sheet: (.*) -->$/m;
 /** As other programs copy their lists. */
 const BULLET = /^[–·●○◦▪■\uF0B7]\s+(?=\S)/;
+/** Where a link within the text leads to. Readers show nothing of it. */
+const ANCHOR = /^(?:<a (?:name|id)="[^"<>]*"><\/a>\s*)+$/i;
 /** A quotation, a table's row or a link: what Markdown sets beneath a topic. */
 const NOTE_LINE = /^(?:[>|]|!?\[.*\)$)/s;
 
@@ -161,7 +163,8 @@ function readOutline(
   for (const [at, line] of lines.entries()) {
     const rank = rankOf(line);
     if (rank === undefined) {
-      if (isDefinition.has(line.text) && line.kind !== "code") continue;
+      const isHidden = isDefinition.has(line.text) || ANCHOR.test(line.text);
+      if (isHidden && line.kind !== "code") continue;
       const before = lines[at - 1];
       const isApart = !before?.text || before.kind === "code" || isDefinition.has(before.text);
       const startsBlock = line.startsBlock || (isApart && line.kind !== "code");

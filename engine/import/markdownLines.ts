@@ -1,10 +1,11 @@
 // Tells what each line of a Markdown text or of a pasted outline is. That goes by lines and their
 // indentation: pasted outlines are indented with tabs or any number of spaces, which a strict parser
 // would take for code.
+import { depthOfBullet } from "../documents/outline";
 import { isWrapped } from "./markdownProse";
 
 const HEADING = /^ {0,3}(#{1,6})(?:[ \t]+(.*))?$/s;
-const ITEM = /^(?:[-*+•]|(\d{1,9})[.)])(?:[ \t]+(.*))?$/s;
+const ITEM = /^(?:[-*+•]|([o§\uF0A7])(?=\t| {2})|(\d{1,9})[.)])(?:[ \t]+(.*))?$/s;
 const UNDERLINE = /^(?:={2,}|-{2,})$/;
 const RULE = /^([-*_])( ?)\1(?:\2\1)+$/;
 const TAB = "    ";
@@ -66,8 +67,14 @@ function readLine(written: string): Line {
   const isRule = RULE.test(text);
   const item = isRule ? null : ITEM.exec(text);
   if (!item) return { ...line, kind: "text", isRule, startsBlock: isRule || /^[>|]/.test(text) };
-  const [, number, title = ""] = item;
-  return { ...line, kind: "item", title, number: number ? Number(number) : undefined };
+  const [, bullet, number, title = ""] = item;
+  return {
+    ...line,
+    kind: "item",
+    title,
+    rank: line.rank + depthOfBullet(bullet),
+    number: number ? Number(number) : undefined,
+  };
 }
 
 const inlineCode = (text = "") => (text && !text.includes("`") ? `\`${text}\`` : text);
