@@ -13,7 +13,7 @@ const HEADINGS = [
 ];
 /** "工具：", or one of several, as "目标2：拓展市场". In "下午3:30 集合" the colon leads nowhere. */
 const LEADING_LINE =
-  /^(?:[^。！？；|]{1,40}[:：]|[^\s\d。！？；|:：]{1,4}(?:\d{1,2}|[一二三四五六七八九十]+)[:：](?!\d)[^。！？；|]{1,40})$/;
+  /^(?:[^。！？；|]{1,40}[:：]|[^\s\d。！？；|:：]{1,4}(?:\d{1,2}|[一二三四五六七八九十]+)[:：](?!\d)[^。！；|]{1,40})$/;
 const SHORT_LINE = /^[^,.!?;:|，。！？；：、]{1,20}$/;
 
 /** Whether a line right above a list says by its form that it leads it. */

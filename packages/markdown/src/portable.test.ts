@@ -53,7 +53,10 @@ test("any plain title reads the same elsewhere, and comes back", () => {
   for (let round = 0; round < 2000; round += 1) {
     const length = random.int(1, 9);
     const parts = Array.from({ length }, () => pieces[random.int(0, pieces.length - 1)]);
-    const text = parts.join("").trim().replace(/\s*\n\s*/g, "\n");
+    const text = parts
+      .join("")
+      .trim()
+      .replace(/\s*\n\s*/g, "\n");
     for (const lead of ["# ", "- "] as const) {
       const written = writePortableTitle(literalTitle(text), lead);
       expect(stripInlineMarkdownText(readPortableTitle(written))).toBe(text);
