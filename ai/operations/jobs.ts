@@ -96,6 +96,8 @@ export async function runJob(ai: AiRuntime, account: CloudAccount, work: Work, e
   } catch (error) {
     if (error instanceof NoUsableDraft || isFinalRefusal(error)) {
       ai.quotesInDoubt.settle(task.quoteId);
+      // The sheets show the points, which other devices spend too.
+      void loadOverview(ai, account);
     } else if (!work.stopped) task.offerAgain();
     throw error;
   }

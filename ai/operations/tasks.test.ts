@@ -77,6 +77,15 @@ it("starts once the user has got the missing points elsewhere", async () => {
   expect(account.runs.size).toBe(1);
 });
 
+it("shows what is left when another device has spent the points", async () => {
+  const { phone, account, confirm } = await aiDevice();
+  await succeeds(phone.actions.refreshAiOverview());
+  await succeeds(phone.actions.runAiCreateMindmap(TOPIC));
+  account.credits.available = 3;
+  expect(await confirm()).toMatchObject({ ok: false });
+  await eventually(() => expect(phone.model.aiState.availableCredits).toBe(3));
+});
+
 it("shows why a task failed, and pays nothing for it", async () => {
   const { service, phone, account, confirm } = await aiDevice();
   service.state.ai.failure = "模型繁忙，未扣除积分。";
