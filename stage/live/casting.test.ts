@@ -126,6 +126,7 @@ test("without a socket controls go over HTTP, and a lost one is made up for", as
   await drainSockets();
   expect(onScreen()).toEqual(wanted);
   expect(controls().map(({ sequence }) => sequence)).toEqual([3, 4, 5, 6]);
+  expect(presenter.store.get().notice).toBe("");
 });
 
 test.each(["before", "after"])(

@@ -43,6 +43,8 @@ export function createCastStore(screen: StageStore, move: (next: Move) => void) 
   let link: PresenterLink | undefined;
   let applyingRemote = false;
   let opening = 0;
+  /** What the notice says while a control could not be sent. */
+  let trouble = "";
 
   function picture(): Picture | undefined {
     // A scene that is in the studio for repair is not in the publication.
@@ -92,7 +94,10 @@ export function createCastStore(screen: StageStore, move: (next: Move) => void) 
       publicationId,
       { authorToken, accountToken },
       {
-        onConnectionChange: (liveConnected) => update({ liveConnected }),
+        onConnectionChange(liveConnected) {
+          update({ liveConnected });
+          if (liveConnected && screen.get().notice === trouble) screen.update({ notice: "" });
+        },
         onQuestion: (question) => update({ questions: withItem(get().questions, question) }),
         onVote: (vote) => update({ votes: withItem(get().votes, vote) }),
         onSession: follow,
@@ -103,8 +108,10 @@ export function createCastStore(screen: StageStore, move: (next: Move) => void) 
           if (screen.get().running.includes("live-stop")) return;
           screen.update({ notice: "在线投屏场次已被终止或失效。" });
         },
-        onControlRejected: ({ message }) =>
-          screen.update({ notice: message || "在线投屏同步被拒绝，可点「主讲接管」。" }),
+        onControlRejected({ message }) {
+          trouble = message || "在线投屏同步被拒绝，可点「主讲接管」。";
+          screen.update({ notice: trouble });
+        },
       },
     );
     send();
