@@ -39,11 +39,18 @@ test("a topic without a title is presented under the title above it", async () =
   ]);
 });
 
-test("steps are numbered only when one scene holds them all", async () => {
-  const steps = (count: number) => numbered(count, (index) => `  第${index + 1}步`);
-  const { route } = await stageOf(await engineWith("计划", `短\n${steps(3)}\n长\n${steps(10)}`));
+test("steps are numbered only when one scene holds them all, and none has its own number", async () => {
+  const steps = (count: number) => numbered(count, (index) => `  动作${index + 1}`);
+  const outline = `短流程\n${steps(3)}\n长流程\n${steps(10)}\n三、流程\n  第一步\n  第二步`;
+  const { route } = await stageOf(await engineWith("计划", outline));
   const layouts = route.mainScenes.map(({ title, layout }) => `${title} ${layout}`);
-  expect(layouts.slice(1, -1)).toEqual(["短 sequence", "长 thesis", "长 thesis"]);
+  expect(layouts.slice(0, -1)).toEqual([
+    "计划 thesis",
+    "短流程 sequence",
+    "长流程 thesis",
+    "长流程 thesis",
+    "三、流程 thesis",
+  ]);
 });
 
 test("a map too wide for a recap ends with thanks, which name the subject once", async () => {

@@ -18,6 +18,7 @@ import { createScene } from "../scenes";
 import type { StageSource, Topic } from "../source";
 import {
   contrastOf,
+  haveOwnNumbers,
   leadOf,
   listedChildren,
   pointsOf,
@@ -89,7 +90,7 @@ function openingScenes(root: Topic, source: StageSource): DraftScene[] {
   const agenda = paginate(pointsOf(root));
   const fields = (page: DraftBlock[]): Partial<DraftScene> => {
     const hasImage = page.length > 1 && page.some(({ role }) => role === "image");
-    const isNumbered = agenda.length === 1 && page === agenda[0];
+    const isNumbered = agenda.length === 1 && page === agenda[0] && !haveOwnNumbers(root);
     const layout = isNumbered ? "sequence" : hasImage ? "evidence" : "thesis";
     return { focusNodeId: root.id, transition: "expand", layout };
   };

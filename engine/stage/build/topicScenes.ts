@@ -74,6 +74,10 @@ export function contrastOf(topic: Topic): DraftBlock[] | undefined {
   return overflows(blocks) ? undefined : blocks;
 }
 
+/** "二、数据" gets no number beside its own, least of all another one. */
+export const haveOwnNumbers = ({ children }: Topic) =>
+  children.some(({ title }) => ORDINAL.test(title));
+
 function isOrdered(topic: Topic, source: StageSource): boolean {
   const { children } = topic;
   if (children.length < 2) return false;
@@ -89,7 +93,8 @@ function layoutFor(
   const ids = new Set([topic.id, ...page.map(({ nodeId }) => nodeId)]);
   if (source.relations.some(({ from, to }) => ids.has(from) && ids.has(to))) return "relation";
   // A sequence numbers its points from one, which would be wrong on a further page.
-  const canNumber = isOnlyPage && page.every(({ role }) => role === "point");
+  const canNumber =
+    isOnlyPage && page.every(({ role }) => role === "point") && !haveOwnNumbers(topic);
   return canNumber && isOrdered(topic, source) ? "sequence" : "thesis";
 }
 
