@@ -69,6 +69,10 @@ function kindOfStatus(status: number): CloudErrorKind {
   return [401, 408, 429].includes(status) || status >= 500 ? "transient" : "permanent";
 }
 
+/** What the user is told when the service refuses the sign-in. It often says no more than "no". */
+export const signInRefusal = (said?: string) =>
+  said && said !== "未授权" ? said : "登录状态已失效，请重新登录。本机文档仍完整保留。";
+
 /** The error that a failed answer describes. Never fails itself. */
 export async function readHttpError(
   answer: Pick<Response, "status" | "headers" | "text">,
@@ -88,8 +92,7 @@ export async function readHttpError(
   // Captive portals and gateways answer 401 too. Only the service's own refusal ends a sign-in.
   const fromService = body && ["", "application/json"].includes(mediaTypeOf(answer).toLowerCase());
   if (status === 401 && fromService && (code ?? "UNAUTHORIZED") === "UNAUTHORIZED") {
-    const explained = said !== undefined && said !== "未授权";
-    return error("auth", explained ? said : "登录状态已失效，请重新登录。本机文档仍完整保留。");
+    return error("auth", signInRefusal(said));
   }
   return error(kindOfStatus(status), said ?? `服务请求未完成（HTTP ${status}）`);
 }

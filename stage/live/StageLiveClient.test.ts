@@ -35,11 +35,13 @@ test("sessions are put in order, unreadable frames are passed over, and the end 
     ...[at(1, 5), at(1, 4), at(1, 5), at("9", 9), at(2, 1), at(1, 9)],
     ...["{", "[]", "null", { kind: "question" }, { question: { id: "no kind" } }],
     { ...at(2, 2), kind: "question", question: { id: "q", status: "hidden" }, error: "拒绝" },
+    { error: "未授权", code: "UNAUTHORIZED" },
     { ...at(2, 3), revoked: true },
     at(2, 4),
   ];
   for (const frame of frames) await socket.receive(frame);
-  expect(heard).toEqual(["1.5", "1.5", "2.1", "2.2", "q hidden", "拒绝", "over"]);
+  const refusals = ["拒绝", expect.stringContaining("请重新登录")];
+  expect(heard).toEqual(["1.5", "1.5", "2.1", "2.2", "q hidden", ...refusals, "over"]);
 });
 
 test("it reconnects after growing waits, until the service closes for good", async () => {

@@ -9,6 +9,7 @@ import {
 } from "@velmora/format";
 import { isInForeground, subscribeForeground } from "@velmora/platform/foreground";
 import * as v from "valibot";
+import { signInRefusal } from "@/cloud/service/errors";
 import { openSocket, type Socket } from "@/cloud/service/socket";
 import {
   fetchStageSession,
@@ -170,7 +171,10 @@ export class StageLiveClient {
     if (publication) this.handlers.onPublication?.(publication);
     if (kind === "question" && question) this.handlers.onQuestion?.(question);
     if (kind === "vote" && vote) this.handlers.onVote?.(vote);
-    if (error) this.handlers.onControlRejected?.({ message: error, code, reason });
+    if (error) {
+      const message = code === "UNAUTHORIZED" ? signInRefusal(error) : error;
+      this.handlers.onControlRejected?.({ message, code, reason });
+    }
   }
 
   /** The socket and HTTP may overtake each other, so sessions go by their numbers. */
