@@ -10,6 +10,7 @@ import type { LayoutRect } from "@velmora/geometry";
 import { flattenInlineSegments, type InlineSegment } from "@velmora/markdown";
 import type PptxGenJS from "pptxgenjs";
 import { layOutText, plainText } from "../../drawing/richText";
+import { CHAPTER_SHAPE } from "../import/slide";
 import { ALIGNMENTS, headingOf } from "./blockText";
 import { colorsOf, type SceneColors } from "./colors";
 import { writeDeck } from "./deck";
@@ -101,7 +102,7 @@ function startSlide({ scene, job, colors, addSlide }: SceneWriter, layout: Layou
     const top = layout === COVER ? bottomOf(layout.title) - (title?.height ?? 0) : layout.title.y;
     const frame = frameOf({ ...BODY, y: top - CHAPTER.height, height: CHAPTER.height });
     const { runs } = set(plainText(scene.chapter), CHAPTER.size, colors.theme.accent);
-    canvas.slide.addText(runs, { ...TEXT_BOX, ...frame });
+    canvas.slide.addText(runs, { ...TEXT_BOX, ...frame, objectName: CHAPTER_SHAPE });
   }
   return canvas;
 }

@@ -38,6 +38,19 @@ test("a deck's slides come in its own order, with text, tables, notes and pictur
   expect(talk.lines()).toEqual(before);
 });
 
+test("an exported deck comes back with its chapters above the titles", async () => {
+  const talk = await planStage();
+  const { exportPayload } = await talk.engine.ask("exportStageFile", {
+    format: "pptx-editable",
+    assetsMap: {},
+  });
+  const { bytesBase64 = "" } = exportPayload;
+  const request = { bytesBase64, mode: "replace" } as const;
+  talk.stage = (await talk.engine.ask("importStagePptx", request)).stagePayload;
+  expect(talk.lines()[1]).toBe("设计(草图 评审 定稿)");
+  expect(talk.scene("设计").chapter).toBe("计划");
+});
+
 test("a hidden slide stays a detour, and is in no file for the audience", async () => {
   const talk = await planStage();
   const imported = await talk.engine.ask("importStagePptx", { bytesBase64: bytesToBase64(DECK) });

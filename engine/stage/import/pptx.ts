@@ -97,15 +97,21 @@ function notesOf(slide: OfficePart, deck: OfficePackage): string {
   return paragraphs.map(({ text }) => text).join("\n");
 }
 
+const lineOf = (item: SlideItem | undefined) =>
+  item?.kind === "text"
+    ? item.paragraphs.map(({ text }) => text.replace(/\s+/g, " ")).join(" ")
+    : "";
+
 function sceneOf(slide: OfficePart, deck: OfficePackage, pictures: Pictures): DraftScene {
   const items = itemsOnSlide(slide.xml, elementAt(deck.main?.xml, "sldSz"));
   const heading = titleAmong(items);
-  const title = heading?.paragraphs.map(({ text }) => text).join(" ") ?? "";
+  const chapter = items.find((item) => item.kind === "text" && item.isChapter && item !== heading);
   const body = items
-    .filter((item) => item !== heading)
+    .filter((item) => item !== heading && item !== chapter)
     .flatMap((item) => blocksOf(item, slide, deck, pictures));
   const isImage = ({ role }: DraftBlock) => role === "image";
-  return createScene([createBlock("title", literalTitle(title.replace(/\s+/g, " "))), ...body], {
+  return createScene([createBlock("title", literalTitle(lineOf(heading))), ...body], {
+    chapter: lineOf(chapter),
     layout: body.some(isImage) && !body.every(isImage) ? "evidence" : "thesis",
     speakerNotes: notesOf(slide, deck),
   });

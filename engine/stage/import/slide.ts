@@ -8,11 +8,20 @@ export interface Paragraph {
 
 /** What a slide holds, in the order of its shapes. */
 export type SlideItem =
-  | { kind: "text"; placeholder: string | undefined; paragraphs: Paragraph[]; fontSize: number }
+  | {
+      kind: "text";
+      placeholder: string | undefined;
+      isChapter: boolean;
+      paragraphs: Paragraph[];
+      fontSize: number;
+    }
   | { kind: "table"; rows: string[][] }
   | { kind: "picture"; blip: XmlElement | undefined }
   | { kind: "diagram"; references: XmlElement }
   | { kind: "object" };
+
+/** Tells a scene's chapter from its points when an exported deck comes back. */
+export const CHAPTER_SHAPE = "章节";
 
 /** Placeholders that repeat on every slide and say nothing about this one. */
 const FURNITURE = ["dt", "ftr", "hdr", "sldNum", "sldImg"];
@@ -38,7 +47,8 @@ function textItem(shape: XmlElement): SlideItem[] {
     (largest, { attributes }) => Math.max(largest, Number(attributes.sz) || 0),
     0,
   );
-  return [{ kind: "text", placeholder, paragraphs, fontSize }];
+  const isChapter = elementAt(shape, "nvSpPr", "cNvPr")?.attributes.name === CHAPTER_SHAPE;
+  return [{ kind: "text", placeholder, isChapter, paragraphs, fontSize }];
 }
 
 function tableItem(table: XmlElement): SlideItem[] {
