@@ -92,6 +92,8 @@ test("two new users share a map, from registering to closing the account", async
     await expect(lin.getByTestId("jor-image-preview-open")).toBeVisible();
     await press(lin, "jor-sheet-done");
     await expect(lin.getByTestId("jor-save-status")).toHaveAccessibleName(/已同步/);
+    // The library, which shows as soon as the map is left, has not heard of it yet.
+    await expect(lin.getByTestId("jor-library")).not.toContainText("仅在云端");
   });
 
   await test.step("Lin invites Mei by her card", async () => {

@@ -1,4 +1,3 @@
-import type { AppModel } from "@velmora/model";
 import { activeCollections, useAppPreferences } from "@velmora/storage";
 import { type PresentationFrame, useLayoutMetrics } from "@velmora/ui";
 import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
@@ -17,16 +16,16 @@ function useShallowStable<T extends Record<string, unknown>>(next: T): T {
   return next;
 }
 
-/** The list stands still behind the editor, so that edits do not reorder it. */
-function useBaseEntries({ entries, document }: AppModel, behindEditor: boolean) {
-  const [remembered, remember] = useState(entries);
-  if (document && behindEditor) return remembered;
-  if (remembered !== entries) remember(entries);
-  return entries;
+/** What the lists are made of stands still behind the editor, so that edits do not reorder them. */
+function useStill<T>(value: T, still: boolean): T {
+  const [kept, keep] = useState(value);
+  if (still || kept === value) return kept;
+  keep(value);
+  return value;
 }
 
-function useUnifiedLists(facts: LibraryFacts) {
-  const sources = useShallowStable({
+function useUnifiedLists(facts: LibraryFacts, still: boolean) {
+  const current = useShallowStable({
     entries: facts.entries,
     localTrash: facts.localTrash,
     owedToCloudTrashIds: facts.owedToCloudTrashIds,
@@ -38,6 +37,7 @@ function useUnifiedLists(facts: LibraryFacts) {
     cleanSyncedIds: facts.cleanSyncedIds,
     pausedLocalOnlyIds: facts.pausedLocalOnlyIds,
   });
+  const sources = useStill(current, still);
   return useMemo(() => {
     const trashEntries = buildUnifiedTrashEntries(sources);
     const unifiedEntries = buildUnifiedLibraryEntries(sources);
@@ -47,11 +47,11 @@ function useUnifiedLists(facts: LibraryFacts) {
   }, [sources]);
 }
 
-function useLists(facts: LibraryFacts, state: LibraryState) {
+function useLists(facts: LibraryFacts, state: LibraryState, still: boolean) {
   const { libraryShelf, signedIn, cloudRecencyTrusted } = facts;
   const { libraryScope, locationFilter, sortOrder, collectionFilter, contentHits } = state;
   const { lastOpenedById, quickCaptureTargetId } = useAppPreferences();
-  const { unifiedEntries, trashEntries, hiddenIds } = useUnifiedLists(facts);
+  const { unifiedEntries, trashEntries, hiddenIds } = useUnifiedLists(facts, still);
   const normalizedQuery = normalizeQuery(state.searchQuery);
 
   const shelved = useMemo(
@@ -96,10 +96,10 @@ export function useLibrary(inputs: LibraryInputs, frame: PresentationFrame, behi
   const [store] = useState(() => new LibraryStore(inputs, () => Keyboard.dismiss()));
   useLayoutEffect(() => store.follow(inputs));
   const state = useSyncExternalStore(store.subscribe, store.get);
-  const facts = useShallowStable(
-    selectLibraryFacts(inputs.model, useBaseEntries(inputs.model, behindEditor)),
-  );
-  const lists = useLists(facts, state);
+  const { entries, document } = inputs.model;
+  const still = behindEditor && document !== null;
+  const facts = useShallowStable(selectLibraryFacts(inputs.model, useStill(entries, still)));
+  const lists = useLists(facts, state, still);
   useEffect(() => store.passOverInSearch([...lists.hiddenIds]), [store, lists.hiddenIds]);
   const metrics = useLayoutMetrics();
   const { actions } = inputs;
