@@ -9,6 +9,7 @@ import {
   pendingSaveEnded,
   reloadImagesIfOpen,
 } from "../sync/localCopy";
+import { isDocumentLocalOnly } from "../sync/metadata";
 import { resumeDocument } from "../sync/returns";
 import { isSameAccount, isSameSignIn } from "../sync/signIn";
 import { clearTrouble } from "../sync/troubles";
@@ -59,7 +60,8 @@ export async function mergeRemoteDelta(core: Core, account: CloudAccount, event:
     ...(versionVectorBase64 && { versionVectorBase64 }),
   });
   reloadImagesIfOpen(core, id);
-  clearTrouble(core, id);
+  // What the service has refused stays with its reason until it goes up.
+  if (!isDocumentLocalOnly(core.sync.autoSyncMeta, account, id)) clearTrouble(core, id);
   publishCloudState(core, {
     cloudOnline: true,
     ...(copy.wasClean && { cloudSyncState: "synced" }),

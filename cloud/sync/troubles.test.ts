@@ -58,6 +58,26 @@ test("a refused map shows as failed whatever the others achieve, until it is del
   expect(phone.model.cloudSyncState).toBe("idle");
 });
 
+test("the reason of a refusal outlasts what others write to the map", async () => {
+  const service = await serviceForTest();
+  const [phone, tablet] = [await liveDevice(service), await liveDevice(service)];
+  const id = await phone.createMap("计划", ["设计"]);
+  await isSynced(phone, id);
+  await eventually(() => expect(entryOf(tablet, id)).toBeDefined());
+  await succeeds(tablet.actions.openDocument(id));
+
+  const refusal = { status: 413, error: "图片过大。" };
+  service.traffic.on(/^(PUT|POST) .*assets/, { refuse: refusal, times: Infinity });
+  phone.modules.files.deviceFiles.willPick("照片.png", "photo");
+  await succeeds(phone.actions.attachNodeImage(phone.document.rootId));
+  const told = { cloudSyncState: "error", cloudSyncMessage: "「计划」未能同步：图片过大。" };
+  await eventually(() => expect(phone.model).toMatchObject(told));
+  await addTopic(tablet, "开发");
+  await eventually(() => phone.topic("开发"));
+  await phone.settle();
+  expect(phone.model).toMatchObject(told);
+});
+
 test("what was refused for good is sent again by the user's check alone, also after a restart", async () => {
   const { service, phone, id } = await syncedMap();
   await addTopic(phone, "开发");
