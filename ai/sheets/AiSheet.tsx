@@ -55,7 +55,7 @@ export function AiSheet({ sheet, request, wording, children, ...shell }: AiSheet
       <SheetShell
         {...shell}
         {...{ visible, frame, reducedMotion, onClose }}
-        messages={{ error: alertText, notice: "" }}
+        messages={{ error: alertText }}
         revealEndFor={quote?.quote.id}
       >
         {signedIn ? (

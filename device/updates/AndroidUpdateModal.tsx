@@ -1,5 +1,4 @@
 import {
-  AlertLine,
   ButtonRow,
   Card,
   Description,
@@ -96,8 +95,8 @@ export function AndroidUpdateModal(props: AndroidUpdateModalProps) {
       testID="jor-update-modal"
       title={release ? `发现新版本 v${release.versionName}` : "应用版本与更新"}
       subtitle="官网直装发行版 · 覆盖安装保留本机数据"
+      messages={{ error }}
     >
-      <AlertLine frame={frame} text={error} />
       {release ? (
         <>
           <ReleaseCard updater={updater} frame={frame} release={release} />

@@ -1,14 +1,7 @@
 import type { DocumentGroup, EngineDocument, GroupRef, SummaryPatch } from "@velmora/format";
 import { formatGroupRangeLabel } from "@velmora/geometry";
 import { stripInlineMarkdownText } from "@velmora/markdown";
-import {
-  AlertLine,
-  Card,
-  SectionLabel,
-  SheetButton,
-  SheetShell,
-  useOperationRunner,
-} from "@velmora/ui";
+import { Card, SectionLabel, SheetButton, SheetShell, useOperationRunner } from "@velmora/ui";
 import type { DialogProps } from "./dialogProps";
 import { FieldWithButton } from "./FieldWithButton";
 import type { FieldDrafts } from "./fieldDrafts";
@@ -87,8 +80,8 @@ function GroupSheet({
       widePresentation="popover"
       wideMaxWidth={440}
       testID="jor-group-detail-modal"
+      messages={{ error }}
     >
-      <AlertLine frame={frame} text={error} />
       <Card frame={frame}>
         <SectionLabel frame={frame}>{TITLE_FIELD[kind].label}</SectionLabel>
         <FieldWithButton

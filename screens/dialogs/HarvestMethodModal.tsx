@@ -1,4 +1,4 @@
-import { AlertLine, SheetButton, SheetShell, TextField, useOperationRunner } from "@velmora/ui";
+import { SheetButton, SheetShell, TextField, useOperationRunner } from "@velmora/ui";
 import { useEffect, useState } from "react";
 import { Keyboard } from "react-native";
 import type { DialogProps } from "./dialogProps";
@@ -31,8 +31,8 @@ export function HarvestMethodModal({
       subtitle="提取当前图页的前两级分支作为可复用模板"
       wideMaxWidth={480}
       testID="jor-harvest-method-modal"
+      messages={{ error }}
     >
-      <AlertLine frame={frame} text={error} />
       <TextField
         frame={frame}
         testID="jor-harvest-title-input"

@@ -1,12 +1,5 @@
 import { type Outcome, reportingFailure } from "@velmora/model";
-import {
-  AlertLine,
-  SheetButton,
-  SheetShell,
-  sheetStyles,
-  TextField,
-  useOperationRunner,
-} from "@velmora/ui";
+import { SheetButton, SheetShell, sheetStyles, TextField, useOperationRunner } from "@velmora/ui";
 import { useEffect, useEffectEvent, useState } from "react";
 import { Keyboard } from "react-native";
 import type { DialogProps } from "./dialogProps";
@@ -59,8 +52,8 @@ export function OutlinePasteModal({
       subtitle="按缩进识别层级（支持 Markdown 列表或 Tab 缩进）"
       wideMaxWidth={500}
       testID="jor-outline-paste-modal"
+      messages={{ error }}
     >
-      <AlertLine frame={frame} text={error} />
       <TextField
         frame={frame}
         testID="jor-outline-paste-input"

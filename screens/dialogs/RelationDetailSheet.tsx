@@ -2,7 +2,6 @@ import type { DocumentRelation, EngineDocument } from "@velmora/format";
 import { stripInlineMarkdownText } from "@velmora/markdown";
 import type { Outcome } from "@velmora/model";
 import {
-  AlertLine,
   ButtonRow,
   Card,
   Chip,
@@ -83,8 +82,8 @@ export function RelationDetailSheet({
       widePresentation="popover"
       wideMaxWidth={420}
       testID="jor-relation-detail-modal"
+      messages={{ error }}
     >
-      <AlertLine frame={frame} text={error} />
       <Card frame={frame}>
         <SectionLabel frame={frame}>快速定位关联节点</SectionLabel>
         <View style={dialogStyles.row}>

@@ -1,12 +1,5 @@
 import { type EngineDocument, type LayoutSpec, STRUCTURE_CATALOG, sheetsOf } from "@velmora/format";
-import {
-  AlertLine,
-  Chip,
-  ChipRow,
-  SectionLabel,
-  SheetShell,
-  useOperationRunner,
-} from "@velmora/ui";
+import { Chip, ChipRow, SectionLabel, SheetShell, useOperationRunner } from "@velmora/ui";
 import { useState } from "react";
 import { Keyboard, Text, View } from "react-native";
 import { CameraChips, type ZoomControls } from "./CameraChips";
@@ -50,8 +43,7 @@ export function SheetsAndLayoutModal({
       {...shell}
       title="图页与结构布局"
       subtitle={`共 ${sheetsOf(document).length} 张图页`}
-      // Above the scrolling body: the sheet list, where most failures arise, is far down.
-      headerExtra={error && <AlertLine frame={frame} text={error} />}
+      messages={{ error }}
       wideMaxWidth={560}
       testID="jor-sheets-layout-modal"
     >

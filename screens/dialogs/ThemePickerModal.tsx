@@ -1,7 +1,6 @@
 import type { EngineDocument, LineShape, MapThemeTokens } from "@velmora/format";
 import type { AppModel } from "@velmora/model";
 import {
-  AlertLine,
   Card,
   Chip,
   ChipRow,
@@ -44,8 +43,8 @@ export function ThemePickerModal({ document, model, actions, ...shell }: ThemePi
       subtitle="独立于系统深浅色，决定画布与分支气质"
       wideMaxWidth={620}
       testID="jor-theme-picker-modal"
+      messages={{ error }}
     >
-      <AlertLine frame={frame} text={error} />
       <Card frame={frame}>
         <SectionLabel frame={frame}>连线形状</SectionLabel>
         <ChipRow>

@@ -111,10 +111,14 @@ for (const [name, viewport] of Object.entries({ phone: PHONE, tablet: TABLET }))
     });
 
     test("a captured thought is found by its note, and opened there", async ({ page }) => {
-      await press(page, "jor-quick-capture", "jor-capture-save");
+      const note = page.getByTestId("jor-capture-note-input");
+      await press(page, "jor-quick-capture");
+      await note.fill("书单\n".repeat(60));
+      await press(page, "jor-capture-save");
       await expect(page.getByRole("alert")).toHaveText("请输入要记录的想法。");
+      await expect(page.getByRole("alert")).toBeInViewport({ ratio: 1 });
       await page.getByTestId("jor-capture-title-input").fill("周末读书");
-      await page.getByTestId("jor-capture-note-input").fill("先看 Kahneman 那本");
+      await note.fill("先看 Kahneman 那本");
       await press(page, "jor-capture-save");
       await expect(page.getByText("已记入「收件箱」，可继续记录下一条。")).toBeVisible();
       await page.keyboard.type("买咖啡");

@@ -175,12 +175,16 @@ export function CollectionsManageModal(props: CollectionsManageModalProps) {
           onPress: onClose,
         }}
       />
+      {sheetError ? (
+        <View style={sheetStyles.messages}>
+          <AlertLine frame={frame} text={sheetError} />
+        </View>
+      ) : null}
       <ScrollView
         keyboardShouldPersistTaps="handled"
         style={own.scroller}
         contentContainerStyle={sheetStyles.body}
       >
-        <AlertLine frame={frame} text={sheetError} />
         <View>
           <SectionLabel frame={frame}>新建个人分组（单层整理，删组不删图）</SectionLabel>
           <View style={own.row}>

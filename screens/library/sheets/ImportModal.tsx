@@ -1,7 +1,6 @@
 import type { ImportReport, MarkdownMode } from "@velmora/format";
 import { BUILD_SETTINGS } from "@velmora/platform/buildSettings";
 import {
-  AlertLine,
   Card,
   Chip,
   ChipRow,
@@ -121,7 +120,7 @@ function TextPanel({ frame, form }: PanelProps) {
         accessibilityLabel="粘贴文本"
         placeholder={TEXT_EXAMPLE}
         testID="jor-import-text-input"
-        style={[sheetStyles.tallInput, own.pasted]}
+        style={sheetStyles.tallInput}
       />
       <MarkdownModeChips frame={frame} form={form} />
       <SubmitButton frame={frame} form={form} />
@@ -207,8 +206,8 @@ export function ImportModal(props: LibrarySheetProps) {
           : "支持 .tessun · .xmind · Markdown · OPML"
       }
       testID="jor-import-modal"
+      messages={{ error: form.error }}
     >
-      <AlertLine frame={frame} text={form.error} />
       {form.report ? (
         <ReportCard frame={frame} form={form} report={form.report} />
       ) : (
@@ -231,6 +230,4 @@ const own = StyleSheet.create({
   labelled: { gap: 6 },
   fileCard: { gap: 12 },
   bold: { fontWeight: "600" },
-  // A long paste scrolls inside its field, and leaves the button in reach.
-  pasted: { maxHeight: 260 },
 });

@@ -16,7 +16,6 @@ import {
   useTextOwner,
 } from "@velmora/storage";
 import {
-  AlertLine,
   Card,
   Description,
   FILL_ROW,
@@ -109,8 +108,8 @@ export function QuickCaptureModal({ model, actions, ...shell }: LibrarySheetProp
       title="快速记录"
       subtitle={subtitleOf(model, target, targetName)}
       testID="jor-quick-capture-modal"
+      messages={{ error }}
     >
-      <AlertLine frame={frame} text={error} />
       {lastCapture && (
         <Card
           frame={frame}

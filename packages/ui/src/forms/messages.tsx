@@ -17,7 +17,7 @@ export type Messages = ReturnType<typeof useMessages>;
 
 export function MessageLines(props: {
   frame: PresentationFrame;
-  messages: Pick<Messages, "error" | "notice">;
+  messages: Partial<Pick<Messages, "error" | "notice">>;
 }) {
   const { frame, messages } = props;
   return (

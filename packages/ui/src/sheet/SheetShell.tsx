@@ -82,7 +82,7 @@ interface SheetShellProps extends SheetPanelProps {
   /** A band under the header that does not scroll, for tabs or filters. */
   headerExtra?: ReactNode;
   /** They stand above the body and do not scroll, so that a control far down gets its answer seen. */
-  messages?: Pick<Messages, "error" | "notice">;
+  messages?: Partial<Pick<Messages, "error" | "notice">>;
   /** Names something that appears at the end of the body. Each new one is scrolled into view. */
   revealEndFor?: string;
 }
@@ -123,7 +123,7 @@ export function SheetShell({
         </View>
       ) : null}
       {messages?.error || messages?.notice ? (
-        <View style={own.messages}>
+        <View style={sheetStyles.messages}>
           <MessageLines frame={frame} messages={messages} />
         </View>
       ) : null}
@@ -143,6 +143,5 @@ export function SheetShell({
 const own = StyleSheet.create({
   panel: { flexGrow: 0 },
   aboveKeyboard: { paddingBottom: 10 },
-  messages: { paddingHorizontal: 18, paddingTop: 10, paddingBottom: 4, gap: 8 },
   body: { flexShrink: 1 },
 });

@@ -22,6 +22,7 @@ export const sheetStyles = StyleSheet.create({
     paddingBottom: 10,
     borderBottomWidth: HAIRLINE,
   },
+  messages: { paddingHorizontal: 18, paddingTop: 10, paddingBottom: 4, gap: 8 },
   body: { paddingHorizontal: 18, paddingTop: 10, paddingBottom: 24, gap: 12 },
   entryGlyph: {
     ...CENTERED,
@@ -35,7 +36,8 @@ export const sheetStyles = StyleSheet.create({
   segmentText: font(13, 18),
   input: { ...font(15, 22), ...padding(13, 10), minHeight: 46, borderWidth: 1, borderRadius: 10 },
   multilineInput: { minHeight: 84, textAlignVertical: "top" },
-  tallInput: { minHeight: 156, textAlignVertical: "top" },
+  // A long paste scrolls inside its field, and leaves the button in reach.
+  tallInput: { minHeight: 156, maxHeight: 260, textAlignVertical: "top" },
   filterRow: { ...padding(2, 4), gap: 8 },
   filterChip: {
     ...CENTERED,
