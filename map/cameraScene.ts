@@ -1,5 +1,6 @@
 import {
   type LayoutRect,
+  MAX_TITLE_WIDTH,
   type MapCanvas,
   type NodePosition,
   rectCenter,
@@ -21,15 +22,12 @@ export interface CameraScene {
   size: ViewSize | null;
 }
 
-/** About as much as the longest title takes. */
-const CELL_MIDDLE = 280;
-
 /** What there is to see of a topic. A cell may be larger than the view, with its title in the middle. */
 export function shownPart(position: NodePosition): LayoutRect {
   if (!position.meta?.tableCell) return position;
   const { x, y } = rectCenter(position);
-  const width = Math.min(CELL_MIDDLE, position.width);
-  const height = Math.min(CELL_MIDDLE, position.height);
+  const width = Math.min(MAX_TITLE_WIDTH, position.width);
+  const height = Math.min(MAX_TITLE_WIDTH, position.height);
   return { x: x - width / 2, y: y - height / 2, width, height };
 }
 

@@ -1,6 +1,7 @@
 import type { DocumentNode } from "@velmora/format";
 import {
   type LayoutRect,
+  MAX_TITLE_WIDTH,
   TOPIC_INSET,
   type TopicBox,
   type TopicPlace,
@@ -78,6 +79,11 @@ function Rings({ box, item }: { box: TopicBox; item: MapNodeItemProps }) {
   );
 }
 
+/** In a wide cell the field keeps to the middle, which is all that a phone shows of it. */
+const fieldSides = (width: number) => ({
+  paddingHorizontal: TOPIC_INSET.horizontal - 1 + Math.max(0, (width - MAX_TITLE_WIDTH) / 2),
+});
+
 /** One topic of the map. Its box fills the place that it was given, so connectors meet its middle. */
 export const MapNodeItem = memo(function MapNodeItem(item: MapNodeItemProps) {
   const { node, depth, x, y, width, height, editor, assetDataUris, context } = item;
@@ -106,7 +112,7 @@ export const MapNodeItem = memo(function MapNodeItem(item: MapNodeItemProps) {
       style={({ pressed }) => [
         styles.box,
         { ...look, left: x, top: y, width },
-        editor ? { ...styles.editing, height } : { minHeight: height },
+        editor ? [styles.editing, fieldSides(width), { height }] : { minHeight: height },
         pressed && !editor && !item.isSelected && styles.pressed,
         item.isDraggingSource && styles.lifted,
       ]}
@@ -138,7 +144,7 @@ export const MapNodeItem = memo(function MapNodeItem(item: MapNodeItemProps) {
 
 const styles = StyleSheet.create({
   box: { ...CENTERED, position: "absolute" },
-  editing: { zIndex: 1, paddingHorizontal: TOPIC_INSET.horizontal - 1, paddingVertical: 4 },
+  editing: { zIndex: 1, paddingVertical: 4 },
   pressed: { opacity: 0.88 },
   lifted: { opacity: 0.42 },
   ring: { position: "absolute", pointerEvents: "none" },

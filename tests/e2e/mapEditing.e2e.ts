@@ -103,18 +103,27 @@ test("a topic put down above the map stays there, and so does the map", async ({
   expect((await centerOf(topic(page, "root"))).y).toBeCloseTo(root.y, 0);
 });
 
+async function chooseStructure(page: Page, structure: string) {
+  await chooseFromDocumentMenu(page, "jor-doc-sheets");
+  await press(page, `jor-structure-option-${structure}`, "jor-sheets-layout-modal-close");
+}
+
 test("the selected topic stays in view when another structure keeps the direction", async ({
   page,
 }) => {
-  const chooseStructure = async (structure: string) => {
-    await chooseFromDocumentMenu(page, "jor-doc-sheets");
-    await press(page, `jor-structure-option-${structure}`, "jor-sheets-layout-modal-close");
-  };
-  await chooseStructure("logic");
+  await chooseStructure(page, "logic");
   // Editing brings the camera to the topic, at its full size.
   await press(page, "jor-node-a1", "jor-edit-node", "jor-node-done");
-  await chooseStructure("tree");
+  await chooseStructure(page, "tree");
   await expect(topic(page, "a1")).toBeInViewport({ ratio: 0.99 });
+});
+
+test("the field of a cell that is wider than the screen is in view", async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 640 });
+  await press(page, "jor-node-a1", "jor-add-child", "jor-keyboard-add-child", "jor-node-done");
+  await chooseStructure(page, "treetable");
+  await press(page, "jor-node-root", "jor-edit-node");
+  await expect(page.getByTestId("jor-node-input")).toBeInViewport({ ratio: 0.99 });
 });
 
 test("the selected topic stays in view through a paste, a move and an undo", async ({ page }) => {

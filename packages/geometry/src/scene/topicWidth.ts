@@ -2,7 +2,8 @@ import type { TreeRow } from "../layout/types";
 import { textAdvance } from "../textAdvance";
 import { shortLinkLabel, TOPIC_INSET, topicFont } from "./topicLook";
 
-const MAX_WIDTH = 280;
+/** The most that a title is given, save in a table. */
+export const MAX_TITLE_WIDTH = 280;
 const SIDES = 2 * TOPIC_INSET.horizontal;
 const COUNT_PILL = 48;
 /** What the estimate, too, gives a title beyond its text. */
@@ -28,11 +29,11 @@ export function widthForExtras(
   const link = links?.[0]
     ? icon + textAdvance(shortLinkLabel(links[0]), fontSize) + (links.length > 1 ? count : 0)
     : 0;
-  return Math.min(MAX_WIDTH, Math.ceil(fontScale * Math.max(text, link) + SIDES));
+  return Math.min(MAX_TITLE_WIDTH, Math.ceil(fontScale * Math.max(text, link) + SIDES));
 }
 
 /** The width of the edited topic, with room for the next character. */
 export function widthForField(text: string, fontScale: number): number {
   const wanted = fontScale * (textAdvance(text, FIELD_FONT_SIZE) + FIELD_FONT_SIZE) + SIDES;
-  return Math.min(MAX_WIDTH, Math.max(3, Math.ceil(wanted / FIELD_STEP)) * FIELD_STEP);
+  return Math.min(MAX_TITLE_WIDTH, Math.max(3, Math.ceil(wanted / FIELD_STEP)) * FIELD_STEP);
 }
