@@ -23,8 +23,11 @@ export function widthForExtras(
   fontScale = 1,
 ): number {
   const { title, links } = node;
+  // At the usual scale the estimate is enough for a title alone.
   const text =
-    textAdvance(title, topicFont(depth).fontSize) + (collapsed ? COUNT_PILL : TITLE_SLACK);
+    collapsed || fontScale !== 1
+      ? textAdvance(title, topicFont(depth).fontSize) + (collapsed ? COUNT_PILL : TITLE_SLACK)
+      : 0;
   const { fontSize, icon, count } = LINK_CHIP;
   const link = links?.[0]
     ? icon + textAdvance(shortLinkLabel(links[0]), fontSize) + (links.length > 1 ? count : 0)
