@@ -161,6 +161,15 @@ test("a branch pastes into another document with its images, relations and group
   });
 });
 
+test("a boundary may stand around the central topic alone", async () => {
+  const engine = await plan();
+  const { rootId } = engine.document;
+  await send(engine, ["createBoundary", { parentId: null, startNodeId: "根", endNodeId: "根" }]);
+  expect(engine.document.groups?.boundaries).toMatchObject([
+    { parentId: null, startNodeId: rootId, endNodeId: rootId },
+  ]);
+});
+
 test("a batch adds to each style and connects in the order of selection", async () => {
   const engine = await plan();
   const nodeIds = ["c", "a", "b"];

@@ -61,7 +61,8 @@ function checkRun({ sheet }: SheetEditor, kind: GroupKind, run: BoundaryInput) {
   }
   if (kind === "summary" && !start.parent) refuse("ROOT_IMMUTABLE", "中心主题不能添加概要。");
   const [first, last] = start.order <= end.order ? [start, end] : [end, start];
-  const members = start.parent?.children.slice(first.order, last.order + 1) ?? [start];
+  // The root never leaves its boundary.
+  const members = start.parent?.children.slice(first.order, last.order + 1) ?? [];
   return { startNodeId: first.id, endNodeId: last.id, memberIds: members.map(({ id }) => id) };
 }
 
