@@ -18,6 +18,7 @@ import { canDrag } from "./drag/dragSession";
 import { GestureProbe } from "./GestureProbe";
 import { isLargeNativeMap } from "./minimap/largeMap";
 import { NativeMapMinimap } from "./minimap/NativeMapMinimap";
+import { createTapGate } from "./tapGate";
 import { useDrawnMap } from "./useDrawnMap";
 import { useLatest } from "./useLatest";
 import { useMapInteraction } from "./useMapInteraction";
@@ -102,11 +103,12 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
   const { frame, editing, busy, selectedGroup, initialViewport, viewportRef } = inputs;
   const { colors } = frame;
   const [size, onLayoutSize] = useViewSize();
-  const { layout, queue, camera } = useMeasuredLayout(inputs, size);
+  const [gate] = useState(() => createTapGate());
+  const { layout, queue, camera } = useMeasuredLayout(inputs, size, gate);
   const { paint, projection, canvas } = layout;
   const { beforeFreePlacement, locate } = camera;
   const scene = { inputs, projection, canvas, beforeFreePlacement, locate };
-  const { drag, gate, presses, ...watch } = useMapInteraction(scene);
+  const { drag, presses, ...watch } = useMapInteraction(scene, gate);
   const drawn = useDrawnMap(inputs, canvas, drag, size);
   useLargeMapReport(inputs, canvas);
 

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { createTapGate, type TapGate } from "./tapGate";
 
 let now: number;
@@ -18,6 +18,23 @@ test("a double tap is two quick taps on one topic with no gesture between them",
   expect([tapAfter(360, "a"), tapAfter(1, "b")]).toEqual([false, false]);
   gate.gestureStarted();
   expect(tapAfter(1, "b")).toBe(false);
+});
+
+test.each([
+  { next: "nothing else", follow: () => {}, moves: 1 },
+  { next: "a second tap", follow: () => gate.isSecondTap("a"), moves: 0 },
+  { next: "a gesture", follow: () => gate.gestureStarted(), moves: 0 },
+])("after a tap and $next the map moves $moves times", ({ follow, moves }) => {
+  vi.useFakeTimers();
+  const move = vi.fn();
+  gate.isSecondTap("a");
+  gate.afterTap(move);
+  vi.advanceTimersByTime(359);
+  expect(move).not.toHaveBeenCalled();
+  follow();
+  vi.advanceTimersByTime(1);
+  expect(move).toHaveBeenCalledTimes(moves);
+  vi.useRealTimers();
 });
 
 test("the release of a pan is no tap, but the next touch is, even while the map coasts", () => {

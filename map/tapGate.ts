@@ -48,5 +48,16 @@ export function createTapGate(now: () => number = Date.now) {
       lastTap = second ? null : { id, at: now() };
       return second;
     },
+    /**
+     * Moves the map once no second tap can come that would miss its topic. Who starts a gesture
+     * before that moves it himself. Returns what calls it off.
+     */
+    afterTap(move: () => void): (() => void) | undefined {
+      const tap = lastTap;
+      const wait = tap ? tap.at + DOUBLE_TAP_MS - now() : 0;
+      if (wait <= 0) return void move();
+      const timer = setTimeout(() => lastTap === tap && move(), wait);
+      return () => clearTimeout(timer);
+    },
   };
 }

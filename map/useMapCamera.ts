@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef } from "react";
 import { type CameraScene, isOnScreen, shownPart } from "./cameraScene";
 import type { Locate, Reveal } from "./documentViewInputs";
+import type { TapGate } from "./tapGate";
 import { useCorrections } from "./useCorrections";
 import { useLatest } from "./useLatest";
 
@@ -52,7 +53,7 @@ function opensBesideSelection({ inputs, canvas, size }: CameraScene): boolean {
 }
 
 /** Keeps the edited topic in view, and brings the selected one there when that, or its place, is new. */
-function useFollowing(scene: CameraScene, latest: () => CameraScene) {
+function useFollowing(scene: CameraScene, latest: () => CameraScene, gate: TapGate) {
   const { inputs, canvas, edited, size } = scene;
   const { editing, topClearance, bottomClearance, leftClearance, rightClearance } = inputs;
   // Each of the dependencies may push the field out of view.
@@ -74,17 +75,17 @@ function useFollowing(scene: CameraScene, latest: () => CameraScene) {
     if (!sized || !selectedId) return;
     const opens = !opened.current;
     opened.current = true;
-    if (!opens || opensBesideSelection(latest()))
-      revealSelectedNode(latest(), { animated: !opens });
-  }, [latest, sized, selectedId, isPointedOut, structure, direction, position, pictureSize]);
+    if (!opens) return gate.afterTap(() => revealSelectedNode(latest()));
+    if (opensBesideSelection(latest())) revealSelectedNode(latest(), { animated: false });
+  }, [latest, gate, sized, selectedId, isPointedOut, structure, direction, position, pictureSize]);
 }
 
 /** The camera moves that the map makes by itself. */
-export function useMapCamera(scene: CameraScene) {
+export function useMapCamera(scene: CameraScene, gate: TapGate) {
   const latest = useLatest(scene);
   usePlacement(scene, latest);
   const corrections = useCorrections(scene, latest);
-  useFollowing(scene, latest);
+  useFollowing(scene, latest, gate);
   const locate = useCallback<Locate>(
     (options = { force: true }) => {
       revealSelectedNode(latest(), options);

@@ -5,6 +5,7 @@ import { type Measurements, withReports } from "./canvas/measuredHeights";
 import { createMeasurementQueue } from "./canvas/measurementQueue";
 import { useSheetLayout } from "./canvas/useSheetLayout";
 import type { DocumentViewInputs } from "./documentViewInputs";
+import type { TapGate } from "./tapGate";
 import { useLatest } from "./useLatest";
 import { useMapCamera } from "./useMapCamera";
 import type { ViewSize } from "./useViewSize";
@@ -13,13 +14,18 @@ import type { ViewSize } from "./useViewSize";
 let lastMeasured: { documentId: string; measurements: Measurements } | undefined;
 
 /** The sheet's layout, corrected by the heights that its topics turn out to have, with its camera. */
-export function useMeasuredLayout(inputs: DocumentViewInputs, size: ViewSize | null) {
+export function useMeasuredLayout(
+  inputs: DocumentViewInputs,
+  size: ViewSize | null,
+  gate: TapGate,
+) {
   const documentId = inputs.document.id;
   const [measurements, setMeasurements] = useState<Measurements>(() =>
     lastMeasured?.documentId === documentId ? lastMeasured.measurements : new Map(),
   );
   const layout = useSheetLayout(inputs, size, measurements);
-  const camera = useMapCamera({ inputs, canvas: layout.canvas, edited: layout.edited, size });
+  const scene = { inputs, canvas: layout.canvas, edited: layout.edited, size };
+  const camera = useMapCamera(scene, gate);
   const latestCanvas = useLatest(layout.canvas);
 
   const [queue] = useState(() => {

@@ -1,5 +1,6 @@
 import { type TreeRow, visibleTree } from "@velmora/geometry";
 import { groupCollaboratorsByNode } from "@velmora/model";
+import { useLatched } from "@velmora/ui";
 import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import type { DocumentViewInputs } from "../documentViewInputs";
@@ -85,6 +86,7 @@ export const OutlineView = memo(function OutlineView(inputs: DocumentViewInputs)
     list,
     selectedIndex,
     viewHeight: size?.height ?? 0,
+    restingClearance: useLatched(inputs.typing ? null : topClearance) ?? topClearance,
     topClearance,
     bottomClearance,
   };

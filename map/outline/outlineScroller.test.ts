@@ -19,6 +19,7 @@ function outline(selectedIndex = -1) {
     list: listOf(0, 1000),
     selectedIndex,
     viewHeight: 10 * ROW,
+    restingClearance: 0,
     topClearance: 0,
     bottomClearance: 0,
   };

@@ -25,6 +25,8 @@ export interface OutlineScene {
   selectedIndex: number;
   /** 0 until the view has been laid out. */
   viewHeight: number;
+  /** What the chrome covers when no title is typed. */
+  restingClearance: number;
   topClearance: number;
   bottomClearance: number;
 }
@@ -35,10 +37,13 @@ interface ScrollHost {
   showWindow(window: RowWindow): void;
 }
 
-/** The empty space before the first row and after the last. */
-export function listInsets(scene: Pick<OutlineScene, "topClearance" | "bottomClearance">) {
+/**
+ * The empty space before the first row and after the last. No row moves while a title is typed: the
+ * second tap of two would hit the next.
+ */
+export function listInsets(scene: Pick<OutlineScene, "restingClearance" | "bottomClearance">) {
   return {
-    paddingTop: Math.max(10, scene.topClearance + 6),
+    paddingTop: Math.max(10, scene.restingClearance + 6),
     paddingBottom: Math.max(28, scene.bottomClearance + 16),
   };
 }

@@ -1,6 +1,7 @@
 import { expect, type Page, test } from "@playwright/test";
 import { openApp, openMap, press, pressTopic, reopenMap, topic } from "../support/app";
 import { failEngine, stallEngine } from "../support/engineFaults";
+import { centerOf } from "../support/touch";
 
 const input = (page: Page) => page.getByTestId("jor-node-input");
 
@@ -129,6 +130,18 @@ test("a destructive row takes no touches for the length of a double tap", async 
   await page.clock.resume();
   await row.click();
   await expect(topic(page, "目标")).toHaveCount(0);
+});
+
+test("the second of two taps on a row finds it where the first did", async ({ page }) => {
+  await press(page, "jor-view-outline");
+  await page.keyboard.press("Control+f");
+  await expect(page.getByTestId("jor-doc-find-input")).toBeFocused();
+  const { x, y } = await centerOf(topic(page, "目标"));
+  for (const _ of ["first", "second"]) {
+    await page.mouse.click(x, y);
+    await expect(input(page)).toHaveValue("目标");
+    await expect(input(page)).toBeFocused();
+  }
 });
 
 test("bars that return before they have left still take touches", async ({ page }) => {
