@@ -1,4 +1,4 @@
-const DOUBLE_TAP_MS = 360;
+export const DOUBLE_TAP_MS = 360;
 /** The release that ends a gesture may arrive as a tap on whatever lies under it. */
 const AFTER_GESTURE_MS = 260;
 /** The long press of a held topic may arrive just after its drag has ended. */

@@ -79,7 +79,7 @@ function Content(row: OutlineRowItemProps) {
       aria-expanded={row.hasChildren ? !row.isCollapsed : undefined}
       accessibilityHint={selected ? "再次点按直接编辑文本，长按更多操作" : "点按选择，长按更多操作"}
       delayLongPress={LONG_PRESS_MS}
-      onPress={() => handlers.onRowPress(node)}
+      onPress={({ nativeEvent }) => handlers.onRowPress(node, nativeEvent.pageY)}
       onLongPress={() => handlers.onRowLongPress(node)}
       style={({ pressed }) => [
         frame.styles.outlineRow,
