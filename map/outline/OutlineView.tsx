@@ -82,11 +82,12 @@ export const OutlineView = memo(function OutlineView(inputs: DocumentViewInputs)
   const peers = useMemo(() => groupCollaboratorsByNode(collaborators), [collaborators]);
   const selectedIndex = useRowIndex(list.rows, inputs.selectedId);
   const editedIndex = useRowIndex(list.rows, editing?.id);
+  const restingClearance = useLatched(inputs.typing ? null : topClearance);
   const scene = {
     list,
     selectedIndex,
     viewHeight: size?.height ?? 0,
-    restingClearance: useLatched(inputs.typing ? null : topClearance) ?? topClearance,
+    restingClearance: Math.max(topClearance, restingClearance ?? 0),
     topClearance,
     bottomClearance,
   };

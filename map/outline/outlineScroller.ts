@@ -25,7 +25,7 @@ export interface OutlineScene {
   selectedIndex: number;
   /** 0 until the view has been laid out. */
   viewHeight: number;
-  /** What the chrome covers when no title is typed. */
+  /** What the chrome covers, or covered before a title was typed, if that is more. */
   restingClearance: number;
   topClearance: number;
   bottomClearance: number;

@@ -317,6 +317,22 @@ test.describe("outline", () => {
     await expect(topic(page, "n2500")).toBeInViewport({ ratio: 1 });
   });
 
+  test("a double tap edits a row that was half in view, and moved after the first", async ({
+    page,
+  }) => {
+    await openView(page, { document: sheetOf(manyTopics(100)), view: "outline" });
+    const { x, y, height } = await boxOf(page.getByTestId("jor-outline"));
+    const edge = [x + 300, y + height - 8] as const;
+    const title = await page.evaluate(
+      ([x, y]) => document.elementFromPoint(x, y)?.textContent ?? "",
+      edge,
+    );
+    await page.clock.setFixedTime(Date.now());
+    await page.mouse.click(...edge);
+    await page.mouse.click(...edge);
+    await expect(page.getByTestId("jor-node-input")).toHaveValue(title);
+  });
+
   test("an edited row keeps its field while it is scrolled away", async ({ page }) => {
     await openView(page, { document: sheetOf(manyTopics(1000)), view: "outline" });
     await page.getByTestId("jor-collapse-n1").tap();
