@@ -167,6 +167,7 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
       if (!placed) {
         // The first fit is on its way, and may know only the layout before this one.
         viewport?.keepFitted();
+        announced = undefined;
         return;
       }
       const toggledId = toggledBetween(before, scene);
