@@ -9,7 +9,7 @@ const TARGET = { kind: "speakerNote", id: "topic" } as const;
 
 function field() {
   attachKeyValueStore(new MemoryStore());
-  const drafts = createFieldDrafts(getOrCreateFieldsCell(crypto.randomUUID()));
+  const drafts = createFieldDrafts(getOrCreateFieldsCell(crypto.randomUUID()), () => false);
   const sent: string[] = [];
   const leave = (saved: boolean | Promise<boolean> = true) =>
     drafts.flush({

@@ -26,7 +26,10 @@ const sameTarget = (a: FieldTarget, b: FieldTarget) => a.kind === b.kind && a.id
  * The text typed into a document's fields and not yet stored in it, by what it was typed for. A field
  * without a draft shows the stored text, so it follows undo and collaborators and has nothing to write back.
  */
-export function createFieldDrafts(journal: ReturnType<typeof getOrCreateFieldsCell>) {
+export function createFieldDrafts(
+  journal: ReturnType<typeof getOrCreateFieldsCell>,
+  isInspecting: () => boolean,
+) {
   const open = new Set<OpenField>();
   const forms = new Set<{ current: OpenForm }>();
   const sending = new Map<FieldText, Promise<boolean>>();
@@ -110,11 +113,15 @@ export function createFieldDrafts(journal: ReturnType<typeof getOrCreateFieldsCe
       ),
     flushOpenFields: async () => (await Promise.all([...open].map(flush))).every(Boolean),
 
-    /** A form on screen. Returns the function that closes it, which drops what it holds. */
+    /**
+     * A form on screen. Returns the function that closes it, which drops what it holds. While the
+     * inspector stays open, as when the device is turned, the form is only drawn anew.
+     */
     openForm(form: { current: OpenForm }): () => void {
       forms.add(form);
       return () => {
-        for (const draft of all()) if (form.current.holds?.(draft)) type(draft, undefined);
+        const held = isInspecting() ? [] : all().filter((draft) => form.current.holds?.(draft));
+        for (const draft of held) type(draft, undefined);
         forms.delete(form);
         announce();
       };

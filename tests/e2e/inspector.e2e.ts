@@ -128,6 +128,16 @@ test.describe("docked beside the map", () => {
     await expect(description).toHaveValue("牵制");
   });
 
+  test("a half-typed link is still there once the tablet has been turned", async ({ page }) => {
+    await inspect(page, "目标");
+    await page.getByTestId("jor-node-link-href").fill("example.com/a");
+    for (const turned of [{ width: 800, height: 1280 }, TABLET]) {
+      await page.setViewportSize(turned);
+      await expect(page.getByTestId("jor-node-link-href")).toHaveValue("example.com/a");
+      await expect(page.getByTestId("jor-recovery-banner")).toHaveCount(0);
+    }
+  });
+
   test("style, relations and groups show on the map at once", async ({ page }) => {
     await inspect(page, "目标", "style");
     await button(page, "节点底色浅蓝底").click();

@@ -94,7 +94,10 @@ export class Editor {
   ) {
     const size = { nodeCount: document.nodes.length, contentWidth: 0, contentHeight: 0 };
     this.state = { ...INITIAL_EDITOR_STATE, largeMap: isLargeNativeMap(size) };
-    this.fieldDrafts = createFieldDrafts(host.fields);
+    this.fieldDrafts = createFieldDrafts(
+      host.fields,
+      () => this.state.sheet?.kind === "properties",
+    );
     this.settings = this.guarded(settings);
     this.snapshot = this.takeSnapshot();
   }
