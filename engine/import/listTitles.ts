@@ -11,14 +11,17 @@ const HEADINGS = [
   /^\d{1,2}(?:\.\d{1,2})+[ \t]+[^\d。！？；][^。！？；]{0,40}$/,
   /^\d{1,2}、[^。！？；]{1,40}$/,
 ];
-/** "工具：", or one of several, as "目标2：拓展市场". In "下午3:30 集合" the colon leads nowhere. */
-const LEADING_LINE =
-  /^(?:[^。！？；|]{1,40}[:：]|[^\s\d。！？；|:：]{1,4}(?:\d{1,2}|[一二三四五六七八九十]+)[:：](?!\d)[^。！；|]{1,40})$/;
+const LEADING_LINE = /^[^。！？；|]{1,40}[:：]$/;
+/** One of a series, as "目标2：拓展市场" or "周日：休息". In "下午3:30 集合" the colon leads nowhere. */
+const SERIAL_LINE =
+  /^([^\s\d。！？；|:：]{1,4}?)(?:\d{1,2}|[一二三四五六七八九十]+|(?<=周|星期)[日天])[:：](?!\d)[^。！；|]{1,40}$/;
 const SHORT_LINE = /^[^,.!?;:|，。！？；：、]{1,20}$/;
 
 /** Whether a line right above a list says by its form that it leads it. */
 export const looksLikeListTitle = ({ text }: Line) =>
-  LEADING_LINE.test(text) || HEADINGS.some((pattern) => pattern.test(text));
+  [LEADING_LINE, SERIAL_LINE, ...HEADINGS].some((pattern) => pattern.test(text));
+
+const seriesOf = (line: Line | undefined) => SERIAL_LINE.exec(line?.text ?? "")?.[1];
 
 /** A short first line over a list, as in a copied message, names it all. */
 export function nameOver(lines: Line[]): Line | undefined {
@@ -61,12 +64,12 @@ export function raiseListTitles(lines: Line[]): void {
     const before = lines[at - 1];
     const isBelowText = before?.kind === "text" && before.text && before.indent === 0;
     if (isBelowText && before !== titles.at(-1)?.line) return false;
-    if (isBold) return true;
+    const series = seriesOf(line);
+    if (isBold || (series && series === seriesOf(titles.at(-1)?.line))) return true;
+    if (!leadsList || LEADING_LINE.test(line.text)) return leadsList;
     // Between single items, a short line may as well belong to the one before it.
     const leadsSeveral = lines[at + 1]?.kind === "item" && lines[at + 2]?.kind === "item";
-    return (
-      leadsList && (LEADING_LINE.test(line.text) || (leadsSeveral && SHORT_LINE.test(line.text)))
-    );
+    return series ? leadsSeveral || !hasList : leadsSeveral && SHORT_LINE.test(line.text);
   };
 
   for (const [at, line] of lines.entries()) {
