@@ -20,8 +20,11 @@ export type SlideItem =
   | { kind: "diagram"; references: XmlElement }
   | { kind: "object" };
 
-/** Tells a scene's chapter from its points when an exported deck comes back. */
-export const CHAPTER_SHAPE = "章节";
+/**
+ * Tells a scene's chapter from its points when an exported deck comes back. In others' decks a shape
+ * that is called "章节" may well be the list of contents.
+ */
+export const CHAPTER_SHAPE = "澜栖章节";
 
 /** Placeholders that repeat on every slide and say nothing about this one. */
 const FURNITURE = ["dt", "ftr", "hdr", "sldNum", "sldImg"];
