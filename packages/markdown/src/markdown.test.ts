@@ -198,6 +198,7 @@ describe("notes", () => {
     expect(summarizeNoteForBadge("__init__\n*.tar.*", "plain")).toBe("__init__ *.tar.*");
     expect(summarizeNoteForBadge("---")).toBe("");
     expect(summarizeNoteForBadge("1\\. snake\\_case &lt; 2")).toBe("1. snake_case < 2");
+    expect(summarizeNoteForBadge("\\\\nas\\共享 D:\\_备份")).toBe("\\\\nas\\共享 D:\\_备份");
   });
 });
 

@@ -1,6 +1,6 @@
 import type { NoteFormat } from "@velmora/format";
 import type { MarkdownBlock, MarkdownInline } from "./nodes";
-import { parseMarkdownBlocks } from "./parse";
+import { parseMarkdownBlocks, usesBackslashes } from "./parse";
 import { hasMarkdownOrMathSyntax } from "./syntax";
 
 export function textOf(nodes: MarkdownInline[], formula = (tex: string) => tex): string {
@@ -40,7 +40,7 @@ const ESCAPED = /\\[!-/:-@[-`{-~]|&#?\w+;/;
 
 /** A note without its marks: one line for each paragraph, list item and table cell. */
 export function stripMarkdownText(note: string): string {
-  return hasMarkdownOrMathSyntax(note) || ESCAPED.test(note)
+  return hasMarkdownOrMathSyntax(note) || (ESCAPED.test(note) && !usesBackslashes(note))
     ? parseMarkdownBlocks(note).flatMap(textsOf).join("\n")
     : note;
 }
