@@ -20,7 +20,8 @@ export function createMapPresses(
 
   const onNodePress = tap<DocumentNode>((inputs, node) => {
     if (tapInMode(inputs, node)) return;
-    if (gate.isSecondTap(node.id)) inputs.onEdit(node);
+    // Who only reads has no second tap to wait for.
+    if (!inputs.document.readonly && gate.isSecondTap(node.id)) inputs.onEdit(node);
     else inputs.onSelect(node);
   });
 

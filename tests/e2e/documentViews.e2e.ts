@@ -208,6 +208,18 @@ test.describe("map", () => {
     }
   });
 
+  test("a double tap shows a topic of a read-only map whole, and edits nothing", async ({
+    page,
+  }) => {
+    const document = sheetOf(topicsAt("a", "a1"), { readonly: true });
+    await openView(page, { document, initialViewport: UNZOOMED });
+    const { x, y, width } = await boxOf(topic(page, "a1"));
+    await page.setViewportSize({ width: Math.round(x + width / 2), height: 700 });
+    await page.mouse.dblclick(x + 10, y + 10);
+    await expect(topic(page, "a1")).toBeInViewport({ ratio: 1 });
+    await expect(page.getByTestId("jor-node-input")).toHaveCount(0);
+  });
+
   test("the selected topic comes out from under the minimap", async ({ page }) => {
     const initialViewport = { scale: 1, x: 250, y: 450 };
     await openView(page, { ...SMALL, selectedId: "a1", initialViewport, minimapOpen: true });
