@@ -194,6 +194,16 @@ describe("a refused edit", () => {
     await runPass(phone);
     expect([topicsInCloud(service, id), statusOn(phone, id)]).toEqual([undefined, "local-only"]);
   });
+
+  test("is sent again by the banner's retry", async () => {
+    const { service, phone, id } = await sharedMap();
+    await addTopic(phone, "开发");
+    service.traffic.on("IN UPDATE", { refuse: { code: "QUOTA_EXCEEDED" } });
+    await runPass(phone);
+    await succeeds(phone.actions.refreshCloudCatalog());
+    await runPass(phone);
+    expect(topicsInCloud(service, id)).toEqual(["开发", "设计"]);
+  });
 });
 
 describe("a presentation that the cloud never got outlives its map's time in the trash", () => {
