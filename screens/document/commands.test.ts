@@ -3,10 +3,10 @@ import type { ContentSearchResult, OpenDocumentOptions } from "@velmora/model";
 import { resolveLayoutMetrics } from "@velmora/tokens";
 import { describe, expect, test, vi } from "vitest";
 import { succeeds } from "@/tests/support/device";
-import { editSeedMap } from "@/tests/support/editor";
+import { editSeedMap, openEditor } from "@/tests/support/editor";
 import { createGate } from "@/tests/support/gate";
 import { resolveChromeLayout } from "./chrome/layout";
-import { initialPose } from "./commands/camera";
+import { initialPose, startOfMap } from "./commands/camera";
 import { findCounter, openCrossSheetHit, stepFindMatch } from "./commands/find";
 import { exitFocus, focusBranch, focusTrail } from "./commands/focus";
 import { handleHardwareShortcut } from "./commands/keys";
@@ -70,6 +70,32 @@ test("a map opens again on the sheet that was last shown", async () => {
   expect(await reopen({ nodeId })).toBe(first);
   await succeeds(device.actions.deleteSheet(second));
   expect(await reopen()).toBe(first);
+});
+
+test("a sheet comes back with its topic, also after a restart, and without a deleted one", async () => {
+  const { device, editor, view, topic, stop } = await editSeedMap();
+  const { id, activeSheetId: first } = device.document;
+  const { id: riskId } = topic("风险");
+  await view.onSelect(topic("风险"));
+  await succeeds(device.actions.createSheet("备用"));
+  expect(editor.now.selected?.id).toBe(device.document.rootId);
+  stop();
+  await device.modules.storage.getOrCreateViewCell(id).flush();
+
+  await device.restart();
+  await succeeds(device.actions.openDocument(id));
+  const later = await openEditor(device);
+  const second = device.document.activeSheetId;
+  await succeeds(device.actions.selectSheet(first));
+  expect(later.editor.now.selected?.title).toBe("风险");
+  expect(startOfMap(later.editor).initialSelectedId).toBe(riskId);
+
+  // As by a collaborator. The map then knows that it did not open around the central topic.
+  await succeeds(device.actions.deleteNode(riskId));
+  await succeeds(device.actions.selectSheet(second));
+  await succeeds(device.actions.selectSheet(first));
+  expect(later.editor.now.selected?.id).toBe(device.document.rootId);
+  expect(startOfMap(later.editor).initialSelectedId).toBe(riskId);
 });
 
 test("what a view is given keeps its identity through changes that do not concern it", async () => {

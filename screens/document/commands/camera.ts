@@ -28,11 +28,12 @@ export function rememberMap({ refs: { seenMap } }: Editor, drawn: EditorSnapshot
 
 /** What the map is to start from. */
 export function startOfMap(editor: Editor) {
-  const { document, focusRootId, selected, collapsedIds } = editor.now;
+  const { document, focusRootId, selected, collapsedIds, viewState } = editor.now;
   const initialViewport = initialPose(editor);
   const seen = editor.refs.seenMap.current;
   if (seen?.sheetId !== document.activeSheetId) {
-    return { initialViewport, initialSelectedId: selected?.id };
+    // The topic that was selected here may be gone.
+    return { initialViewport, initialSelectedId: viewState.selectedId ?? selected?.id };
   }
   // On the way into a focused branch or out of it, and after changes, the selection may be elsewhere.
   const isFamiliar =
@@ -94,18 +95,6 @@ export function showSelection(editor: Editor): void {
 export function toggleView(editor: Editor): void {
   editor.host.view.update({ view: editor.now.viewState.view === "map" ? "outline" : "map" });
 }
-
-/** The document opens there again. */
-export const rememberSheet: Reaction = {
-  on: (now) => [now.document.activeSheetId, now.ready],
-  run(editor) {
-    const { document, ready, viewState } = editor.now;
-    const { activeSheetId: sheetId, sheets } = document;
-    if (ready && sheetId !== (viewState.sheetId ?? sheets[0]?.id)) {
-      editor.host.view.update({ sheetId });
-    }
-  },
-};
 
 export const resetForSheet: Reaction = {
   on: (now) => [now.document.activeSheetId, now.ready],

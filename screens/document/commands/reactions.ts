@@ -1,5 +1,5 @@
 import type { Editor } from "../state/Editor";
-import { rememberSheet, resetForSheet } from "./camera";
+import { resetForSheet } from "./camera";
 import { keepSelectionOnMatch, searchOtherSheets } from "./find";
 import { endFocusWithItsTopic } from "./focus";
 import { setAsideStrandedEdit } from "./inlineEdit";
@@ -9,8 +9,8 @@ import { closeEmptiedLayers, openAiDraft } from "./overlays";
 import { followInspectedNode, inspectSelectedNode } from "./properties";
 import { dropSettledFieldTexts, offerJournalDraft } from "./recovery";
 import {
+  rememberSheet,
   reportPresence,
-  restoreSheetSelection,
   selectPendingNode,
   unfoldToSelection,
   withdrawPresence,
@@ -29,7 +29,6 @@ export function startEditor(editor: Editor): () => void {
     resetForSheet,
     rememberSheet,
     endFocusWithItsTopic(),
-    restoreSheetSelection(),
     setAsideStrandedEdit,
     deliverTypeAhead,
     selectPendingNode,

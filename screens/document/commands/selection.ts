@@ -1,3 +1,4 @@
+import { ownValue } from "@velmora/format";
 import type { Editor, Reaction } from "../state/Editor";
 import { pathToRoot } from "../state/tree";
 import { locateSoon } from "./camera";
@@ -43,20 +44,22 @@ export const unfoldToSelection: Reaction = {
   },
 };
 
-/** A sheet comes back with the topic that was selected on it, and not with its root. */
-export function restoreSheetSelection(): Reaction {
-  const selections = new Map<string, string>();
-  return {
-    on: (now) => [now.document.activeSheetId, now.selected?.id],
-    run(editor) {
-      const { document, nodesById, selected, viewState } = editor.now;
-      const former = selections.get(document.activeSheetId);
-      const isFromAnotherSheet = !nodesById.has(viewState.selectedId ?? "");
-      if (former && isFromAnotherSheet && nodesById.has(former)) chooseNode(editor, former);
-      else if (selected) selections.set(document.activeSheetId, selected.id);
-    },
-  };
-}
+/** The document opens on this sheet again, and each sheet with the topic that was selected on it. */
+export const rememberSheet: Reaction = {
+  on: (now) => [now.document.activeSheetId, now.ready],
+  run(editor) {
+    const { document, nodesById, ready, viewState } = editor.now;
+    const { activeSheetId: sheetId, sheets } = document;
+    const { sheetId: formerId = sheets[0]?.id, selectedId, sheetSelections = {} } = viewState;
+    if (!ready || !formerId || sheetId === formerId) return;
+    const exchanged = {
+      selectedId: ownValue(sheetSelections, sheetId),
+      sheetSelections: { ...sheetSelections, ...(selectedId && { [formerId]: selectedId }) },
+    };
+    const isFromFormer = !nodesById.has(selectedId ?? "");
+    editor.host.view.update({ sheetId, ...(isFromFormer && exchanged) });
+  },
+};
 
 export const reportPresence: Reaction = {
   on: (now) => [now.selected?.id],

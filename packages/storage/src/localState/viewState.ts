@@ -30,6 +30,8 @@ const ViewStateSchema = v.object({
   ),
   /** The sheet last shown. Without it, the first. */
   sheetId: v.optional(LocalIdSchema),
+  /** The topics that were selected on the other sheets. */
+  sheetSelections: v.optional(v.record(LocalIdSchema, LocalIdSchema)),
 });
 
 /** Where the reader left off in a document. */
