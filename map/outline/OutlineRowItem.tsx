@@ -7,7 +7,7 @@ import { CENTERED, HAIRLINE, IconButton, type PresentationFrame, perPalette } fr
 import { memo } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { NodeInput, type NodeInputProps } from "../topic/NodeInput";
-import { LONG_PRESS_MS } from "../topic/topicTaps";
+import { holding } from "../topic/topicTaps";
 import { spokenTitle } from "../topic/topicText";
 import { RowDetails } from "./RowDetails";
 import { RowTitle } from "./RowTitle";
@@ -78,9 +78,8 @@ function Content(row: OutlineRowItemProps) {
       aria-selected={selected}
       aria-expanded={row.hasChildren ? !row.isCollapsed : undefined}
       accessibilityHint={selected ? "再次点按直接编辑文本，长按更多操作" : "点按选择，长按更多操作"}
-      delayLongPress={LONG_PRESS_MS}
       onPress={({ nativeEvent }) => handlers.onRowPress(node, nativeEvent.pageY)}
-      onLongPress={() => handlers.onRowLongPress(node)}
+      {...holding(node, handlers.onRowLongPress)}
       style={({ pressed }) => [
         frame.styles.outlineRow,
         styles.content,

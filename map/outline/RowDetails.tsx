@@ -12,6 +12,7 @@ import {
   UiIcon,
 } from "@velmora/ui";
 import { StyleSheet, Text, View } from "react-native";
+import { holding } from "../topic/topicTaps";
 import { stripMarkdownSnippet } from "../topic/topicText";
 import type { RelationChip } from "./relationChips";
 import type { RowHandlers } from "./rowHandlers";
@@ -55,6 +56,7 @@ function Badges({ node, relations = [], frame: { colors }, handlers }: RowDetail
           key={chip.relation.id}
           role="button"
           onPress={() => handlers.onRelationPress(node, chip)}
+          {...holding(node, handlers.onRowLongPress)}
           style={[styles.chip, styles.relation]}
         >
           <NativeRichInline
@@ -96,6 +98,7 @@ export function RowDetails(props: RowDetailsProps) {
           aria-label={`查看备注：${noteText}`}
           hitSlop={8}
           onPress={() => handlers.onOpenNote(node)}
+          {...holding(node, handlers.onRowLongPress)}
           style={[shared.outlineNotePreviewRow, styles.line]}
         >
           <UiIcon name="note" size={12} color={accent} />
@@ -112,6 +115,7 @@ export function RowDetails(props: RowDetailsProps) {
           aria-hidden
           focusable={false}
           onPress={() => handlers.onOpenLink(node, link.href)}
+          {...holding(node, handlers.onRowLongPress)}
           style={[shared.outlineNotePreviewRow, styles.line]}
         >
           <UiIcon name="external" size={12} color={accent} />

@@ -19,7 +19,7 @@ import { NodeInput, type NodeInputProps } from "./NodeInput";
 import { TopicContent } from "./TopicContent";
 import { TopicPresence } from "./TopicPresence";
 import type { TopicContext } from "./topicContext";
-import { LONG_PRESS_MS } from "./topicTaps";
+import { holding } from "./topicTaps";
 import { spokenTitle } from "./topicText";
 
 /** Plain values rather than a position: a new projection then redraws only the topics it changed. */
@@ -101,9 +101,8 @@ export const MapNodeItem = memo(function MapNodeItem(item: MapNodeItemProps) {
     "aria-selected": item.isSelected,
     "aria-expanded": !item.isCollapsed,
     accessibilityHint: "点按选择，双击编辑，长按拖动或打开菜单",
-    delayLongPress: LONG_PRESS_MS,
     onPress: () => context.onNodePress(node),
-    onLongPress: () => context.onNodeLongPress(node),
+    ...holding(node, context.onNodeLongPress),
   };
   return (
     <Pressable

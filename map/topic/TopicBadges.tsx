@@ -4,6 +4,7 @@ import { Pressable } from "@velmora/platform/Pressable";
 import { font, padding, UiIcon } from "@velmora/ui";
 import { StyleSheet, Text, type TextProps, View } from "react-native";
 import type { TopicContext } from "./topicContext";
+import { holding } from "./topicTaps";
 import { stripMarkdownSnippet } from "./topicText";
 
 const SHOWN_MARKERS = 2;
@@ -36,6 +37,7 @@ function NoteChip({ node, line, ...chip }: ChipProps & { node: DocumentNode; lin
       aria-label={`查看备注：${line}`}
       hitSlop={8}
       onPress={() => chip.context.onOpenNote(node)}
+      {...holding(node, chip.context.onNodeLongPress)}
       style={[chip.context.frame.styles.mapNoteChip, styles.note]}
     >
       <Text style={[styles.noteLabel, { color: chip.color }]}>备注</Text>
@@ -54,6 +56,7 @@ function LinkChip({ node, link, ...chip }: ChipProps & { node: DocumentNode; lin
       aria-hidden
       focusable={false}
       onPress={() => context.onOpenLink(node, link.href)}
+      {...holding(node, context.onNodeLongPress)}
       style={[context.frame.styles.mapNoteChip, styles.link, washOf(context, node)]}
     >
       <UiIcon name="external" size={10} color={color} />

@@ -1,7 +1,13 @@
 import type { DocumentNode } from "@velmora/format";
-import type { DocumentViewInputs } from "../documentViewInputs";
+import type { DocumentViewInputs, NodeHandler } from "../documentViewInputs";
 
-export const LONG_PRESS_MS = 380;
+const LONG_PRESS_MS = 380;
+
+/** Holding a topic, by whichever of its parts: those with a press of their own would keep it. */
+export const holding = (node: DocumentNode, onHold: NodeHandler) => ({
+  delayLongPress: LONG_PRESS_MS,
+  onLongPress: () => onHold(node),
+});
 
 /** Hands a tap to relation drawing or to multi-selection, and tells whether one of them took it. */
 export function tapInMode(inputs: DocumentViewInputs, node: DocumentNode): boolean {
