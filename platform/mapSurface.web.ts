@@ -25,7 +25,12 @@ function stepOf(event: WheelEvent, box: DOMRect): WheelStep {
   return { ...pointer, dx: sideways ? dy : dx, dy: sideways ? 0 : dy, zoom: 1 };
 }
 
-/** Hands the wheel and the trackpad to the listener in place of the page. */
+/** After a quick pan that a browser takes for its own scrolling, it swallows taps for a second. */
+const keepFromPage = (event: TouchEvent) => {
+  if (event.cancelable) event.preventDefault();
+};
+
+/** Hands the wheel and the trackpad to the listener in place of the page, which gets no pan either. */
 export function subscribeWheel(view: unknown, listener: WheelListener): () => void {
   if (!(view instanceof HTMLElement)) return () => {};
   let rest: ReturnType<typeof setTimeout> | undefined;
@@ -36,8 +41,10 @@ export function subscribeWheel(view: unknown, listener: WheelListener): () => vo
     rest = setTimeout(listener.onEnd, REST_MS);
   };
   view.addEventListener("wheel", onWheel, { passive: false });
+  view.addEventListener("touchmove", keepFromPage, { passive: false });
   return () => {
     view.removeEventListener("wheel", onWheel);
+    view.removeEventListener("touchmove", keepFromPage);
     clearTimeout(rest);
   };
 }
