@@ -1,7 +1,7 @@
 import { expect, type Page, test } from "@playwright/test";
 import { openApp, openMap, press, pressTopic, reopenMap, topic } from "../support/app";
 import { failEngine, stallEngine } from "../support/engineFaults";
-import { centerOf } from "../support/touch";
+import { centerOf, fingersOn } from "../support/touch";
 
 const input = (page: Page) => page.getByTestId("jor-node-input");
 
@@ -151,4 +151,17 @@ test("bars that return before they have left still take touches", async ({ page 
   await expect(input(page)).toBeFocused();
   for (const key of ["Escape", "F2"]) await page.keyboard.press(key);
   await press(page, "jor-keyboard-add-sibling");
+});
+
+test.describe("on a touch screen", () => {
+  test.use({ hasTouch: true });
+
+  test("a button answers a tap that follows a quick pan of the map", async ({ page }) => {
+    const fingers = await fingersOn(page);
+    await fingers.press({ x: 60, y: 600 });
+    await fingers.slide([{ x: 175, y: 400 }]);
+    await fingers.lift();
+    await page.getByTestId("jor-add-child").tap();
+    await expect(input(page)).toBeFocused();
+  });
 });
