@@ -54,3 +54,28 @@ export function subscribeWheel(view: unknown, listener: WheelListener): () => vo
  * roles leaves the element a box, and browsers go by its first entry.
  */
 export const holderRole = "button group";
+
+const HOLDER = `[role="${holderRole}"]`;
+let lastPress: PointerEvent | undefined;
+
+/**
+ * A browser gives a finger's tap to the innermost control near it. On a topic, that would be the
+ * note or the link beneath the title that was meant, so the tap goes to what the finger touched.
+ */
+function tapWhatWasTouched(event: MouseEvent) {
+  const isFinger = event instanceof PointerEvent && event.pointerType === "touch";
+  if (!isFinger || !event.isTrusted || !lastPress || !(event.target instanceof Node)) return;
+  const { clientX, clientY } = lastPress;
+  const touched = document.elementFromPoint(clientX, clientY);
+  const holder = touched?.closest(HOLDER);
+  if (!touched || touched === event.target || !holder?.contains(event.target)) return;
+  event.stopPropagation();
+  const place = { clientX, clientY, bubbles: true, cancelable: true };
+  touched.dispatchEvent(new MouseEvent("click", place));
+}
+
+const noteLastPress = (event: PointerEvent) => {
+  lastPress = event;
+};
+addEventListener("pointerdown", noteLastPress, true);
+addEventListener("click", tapWhatWasTouched, true);

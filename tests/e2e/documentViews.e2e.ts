@@ -291,6 +291,23 @@ for (const view of [undefined, "outline"] as const) {
     await expect.poll(jutting).toEqual([]);
   });
 
+  test(`title and note are tapped apart, and held as one, in the ${view ?? "map"}`, async ({
+    page,
+  }) => {
+    const notes: Record<string, string> = { n0: "引言", n3: "要点" };
+    const nodes = manyTopics(4).map((node) => ({ ...node, note: notes[node.id] }));
+    await openView(page, { document: sheetOf(nodes), view });
+    await topic(page, "n3").getByText("第 3 个主题").tap();
+    await expect(topic(page, "n3")).toHaveAttribute("aria-pressed", "true");
+    await page.getByRole("button", { name: "查看备注：要点" }).tap();
+    await expect(calls(page)).toHaveText("note n3");
+
+    const fingers = await fingersOn(page);
+    await fingers.press(await centerOf(page.getByRole("button", { name: "查看备注：引言" })));
+    await expect(calls(page)).toHaveText("note n3, menu n0");
+    await fingers.lift();
+  });
+
   test(`a relation can be drawn to a topic's note in the ${view ?? "map"}`, async ({ page }) => {
     const nodes = manyTopics(4).map((node) =>
       node.id === "n3" ? { ...node, note: "要点" } : node,
