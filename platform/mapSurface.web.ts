@@ -58,6 +58,14 @@ export const holderRole = "button group";
 const HOLDER = `[role="${holderRole}"]`;
 let lastPress: PointerEvent | undefined;
 
+function tap(target: Element, { clientX, clientY }: PointerEvent) {
+  const finger = new Touch({ identifier: 0, target, clientX, clientY });
+  const options = { bubbles: true, cancelable: true, changedTouches: [finger] };
+  target.dispatchEvent(new TouchEvent("touchstart", { ...options, touches: [finger] }));
+  target.dispatchEvent(new TouchEvent("touchend", options));
+  target.dispatchEvent(new MouseEvent("click", { ...options, clientX, clientY }));
+}
+
 /**
  * A browser gives a finger's tap to the innermost control near it. On a topic, that would be the
  * note or the link beneath the title that was meant, so the tap goes to what the finger touched.
@@ -65,13 +73,11 @@ let lastPress: PointerEvent | undefined;
 function tapWhatWasTouched(event: MouseEvent) {
   const isFinger = event instanceof PointerEvent && event.pointerType === "touch";
   if (!isFinger || !event.isTrusted || !lastPress || !(event.target instanceof Node)) return;
-  const { clientX, clientY } = lastPress;
-  const touched = document.elementFromPoint(clientX, clientY);
+  const touched = document.elementFromPoint(lastPress.clientX, lastPress.clientY);
   const holder = touched?.closest(HOLDER);
   if (!touched || touched === event.target || !holder?.contains(event.target)) return;
   event.stopPropagation();
-  const place = { clientX, clientY, bubbles: true, cancelable: true };
-  touched.dispatchEvent(new MouseEvent("click", place));
+  tap(touched, lastPress);
 }
 
 const noteLastPress = (event: PointerEvent) => {
