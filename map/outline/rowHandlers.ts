@@ -18,27 +18,39 @@ export function createRowHandlers(latest: () => DocumentViewInputs) {
     };
   const pickRow = unlessBusy(tapInMode);
   let last: { node: DocumentNode; at: number; y: number } | undefined;
+  /** The tap that one now would be the second to. */
+  const firstTap = () => (last && Date.now() - last.at < DOUBLE_TAP_MS ? last : undefined);
+
+  function tapRow(node: DocumentNode, y: number) {
+    const inputs = latest();
+    if (inputs.busy) return;
+    last = { node, at: Date.now(), y };
+    if (node.id === inputs.selectedId) inputs.onEdit(node);
+    else inputs.onSelect(node);
+  }
+
+  /** The rows may move between two taps, and bring a part of another under the second. */
+  const partPress = <Rest extends unknown[]>(act: (node: DocumentNode, ...rest: Rest) => void) =>
+    chipPress(latest, pickRow, (node: DocumentNode, ...rest: Rest) => {
+      const first = firstTap();
+      if (first) tapRow(first.node, first.y);
+      else act(node, ...rest);
+    });
+
   return {
     onRowPress(pressed: DocumentNode, y: number) {
       const inputs = latest();
       if (inputs.busy || tapInMode(inputs, pressed)) return;
-      // A row that was half in view has moved by the second tap, and left another in its place.
-      const isSecond =
-        last && Date.now() - last.at < DOUBLE_TAP_MS && Math.abs(y - last.y) < SAME_PLACE;
-      const node = last && isSecond ? last.node : pressed;
-      last = { node, at: Date.now(), y };
-      if (node.id === inputs.selectedId) inputs.onEdit(node);
-      else inputs.onSelect(node);
+      const first = firstTap();
+      tapRow(first && Math.abs(y - first.y) < SAME_PLACE ? first.node : pressed, y);
     },
     onRowLongPress: unlessBusy((inputs, node) => inputs.onMore(node)),
     onToggleCollapse: unlessBusy((inputs, node) => inputs.onToggleCollapse?.(node)),
-    onOpenNote: chipPress(
-      latest,
-      pickRow,
+    onOpenNote: partPress(
       unlessBusy(({ onOpenNote, onMore }, node) => (onOpenNote ?? onMore)(node)),
     ),
-    onOpenLink: chipPress(latest, pickRow, (_, href: string) => void openLink(href)),
-    onRelationPress: chipPress(latest, pickRow, (_, { relation, otherId }: RelationChip) => {
+    onOpenLink: partPress((_, href: string) => void openLink(href)),
+    onRelationPress: partPress((_, { relation, otherId }: RelationChip) => {
       const { onRelationPress, onSelectNodeById } = latest();
       if (onRelationPress) onRelationPress(relation);
       else onSelectNodeById?.(otherId);
