@@ -8,7 +8,9 @@ import type { HostedProps } from "./useShell";
 
 export function LibraryRoute(props: HostedProps & { inert?: boolean }) {
   const { shell, state, liveModel, actions, frame, reducedMotion, inert } = props;
-  const model = useModel(liveModel);
+  const live = useModel(liveModel);
+  // A tap on the next map must not be refused for the sake of the last one.
+  const model = state.closingLeftMap ? { ...live, busy: false } : live;
   const { editorPresent } = shell.routes;
   const behindEditor = useSyncExternalStore(editorPresent.subscribe, editorPresent.get);
   return (

@@ -15,6 +15,8 @@ interface ShellState {
   pendingEncryptedBackupJson: string | null;
   stageJoinVisible: boolean;
   stageLink: StageLink | null;
+  /** The map that was left is being closed. What is asked for meanwhile only waits its turn. */
+  closingLeftMap: boolean;
 }
 
 /** What lies between the library and the editor. It knows no views. */
@@ -26,6 +28,7 @@ export class Shell {
     pendingEncryptedBackupJson: null,
     stageJoinVisible: false,
     stageLink: null,
+    closingLeftMap: false,
   });
   readonly routes = new RouteClosing((documentId) => void this.closeLeftDocument(documentId));
 
@@ -58,11 +61,14 @@ export class Shell {
   async closeLeftDocument(documentId: string): Promise<void> {
     const { document, busy, saveState } = this.liveModel.get();
     if (document?.id !== documentId || busy || saveState !== "saved") return;
+    this.set({ closingLeftMap: true });
     try {
       const result = await this.actions.closeDocument();
       if (!result.ok) this.notify(result.message);
     } catch {
       this.notify("文档已保留，返回后状态尚未确认，请重试。");
+    } finally {
+      this.set({ closingLeftMap: false });
     }
   }
 }
