@@ -1,6 +1,6 @@
 import { expect, type Page, test } from "@playwright/test";
 import { openApp, openMap, press, pressTopic, reopenMap, topic } from "../support/app";
-import { failEngine, stallEngine } from "../support/engineFaults";
+import { failEngine, heldActions, stallEngine } from "../support/engineFaults";
 import { centerOf, fingersOn } from "../support/touch";
 
 const input = (page: Page) => page.getByTestId("jor-node-input");
@@ -142,6 +142,15 @@ test("the second of two taps on a row finds it where the first did", async ({ pa
     await expect(input(page)).toHaveValue("目标");
     await expect(input(page)).toBeFocused();
   }
+});
+
+test("a map tapped while the last one is still being closed opens", async ({ page }) => {
+  const resume = await stallEngine(page);
+  await press(page, "jor-back");
+  await expect.poll(() => heldActions(page)).toEqual(["close"]);
+  await press(page, "jor-document-jor-doc-seed");
+  await resume();
+  await expect(topic(page, "目标")).toBeVisible();
 });
 
 test("bars that return before they have left still take touches", async ({ page }) => {

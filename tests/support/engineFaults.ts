@@ -17,10 +17,15 @@ export async function stallEngine(page: Page) {
   await frame.evaluate(`{
     const answer = nativeEngineRequest, held = [];
     nativeEngineRequest = (request) => held.push(request);
+    window.held = held;
     window.resume = () => { nativeEngineRequest = answer; held.forEach(answer); };
   }`);
   return () => frame.evaluate("resume()");
 }
+
+/** What a stalled engine has been asked. */
+export const heldActions = (page: Page) =>
+  engineFrame(page).evaluate<string[]>("held.map(({ action }) => action)");
 
 /** Every later page of the engine refuses to open a map. */
 export async function refuseToOpen(page: Page, message: string): Promise<void> {
