@@ -67,15 +67,14 @@ function tap(target: Element, { clientX, clientY }: PointerEvent) {
 }
 
 /**
- * A browser gives a finger's tap to the innermost control near it. On a topic, that would be the
- * note or the link beneath the title that was meant, so the tap goes to what the finger touched.
+ * A browser gives a finger's tap to the innermost control near it. For the title of a topic, that
+ * can be the note beneath it, or a bar beside the topic. The tap goes to what the finger touched.
  */
 function tapWhatWasTouched(event: MouseEvent) {
   const isFinger = event instanceof PointerEvent && event.pointerType === "touch";
-  if (!isFinger || !event.isTrusted || !lastPress || !(event.target instanceof Node)) return;
+  if (!isFinger || !event.isTrusted || !lastPress) return;
   const touched = document.elementFromPoint(lastPress.clientX, lastPress.clientY);
-  const holder = touched?.closest(HOLDER);
-  if (!touched || touched === event.target || !holder?.contains(event.target)) return;
+  if (!touched?.closest(HOLDER) || touched === event.target) return;
   event.stopPropagation();
   tap(touched, lastPress);
 }
