@@ -6,7 +6,7 @@ import { Aside, frameFor, ShownAfterPaint, touches, useSettled } from "@velmora/
 import { type ComponentProps, memo, useCallback, useEffect, useMemo, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { makeMutable } from "react-native-reanimated";
-import { coveredBy } from "./cameraScene";
+import { coveredBy, isOnScreen } from "./cameraScene";
 import { GroupControls } from "./canvas/GroupControls";
 import { MapCanvasEdges, RaisedRelations } from "./canvas/MapCanvasEdges";
 import { MapRelationLabels } from "./canvas/MapRelationLabels";
@@ -123,7 +123,9 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
 
   const onViewportChange = (pose: ViewportPose) => {
     setSettledViewport(pose);
-    inputs.onViewportChange(pose);
+    const selected = canvas.byId.get(inputs.selectedId ?? "");
+    const isAway = selected && size && !isOnScreen(selected, pose, size);
+    inputs.onViewportChange(pose, isAway ? selected.node.id : undefined);
   };
   const onInteractionChange = (active: boolean) => {
     queue.setMoving(active);

@@ -72,11 +72,13 @@ test("a map opens again on the sheet that was last shown", async () => {
   expect(await reopen()).toBe(first);
 });
 
-test("a sheet comes back with its topic, also after a restart, and without a deleted one", async () => {
+test("a sheet comes back with its topic, which is shown unless the reader had moved on", async () => {
   const { device, editor, view, topic, stop } = await editSeedMap();
   const { id, activeSheetId: first } = device.document;
   const { id: riskId } = topic("风险");
+  const pose = { scale: 1, x: 0, y: 0 };
   await view.onSelect(topic("风险"));
+  view.onViewportChange(pose, riskId);
   await succeeds(device.actions.createSheet("备用"));
   expect(editor.now.selected?.id).toBe(device.document.rootId);
   stop();
@@ -90,12 +92,11 @@ test("a sheet comes back with its topic, also after a restart, and without a del
   expect(later.editor.now.selected?.title).toBe("风险");
   expect(startOfMap(later.editor).initialSelectedId).toBe(riskId);
 
-  // As by a collaborator. The map then knows that it did not open around the central topic.
-  await succeeds(device.actions.deleteNode(riskId));
+  later.view.onViewportChange(pose);
   await succeeds(device.actions.selectSheet(second));
   await succeeds(device.actions.selectSheet(first));
-  expect(later.editor.now.selected?.id).toBe(device.document.rootId);
-  expect(startOfMap(later.editor).initialSelectedId).toBe(riskId);
+  expect(later.editor.now.selected?.id).toBe(riskId);
+  expect(startOfMap(later.editor).initialSelectedId).toBeNull();
 });
 
 test("what a view is given keeps its identity through changes that do not concern it", async () => {

@@ -13,27 +13,28 @@ const LOCATE_DELAY_MS = 50;
 const storedView = (editor: Editor) => editor.host.view.getSnapshot().value;
 
 /** Where the active sheet's map starts. Another sheet's pose could leave it off screen. */
-export function initialPose(editor: Editor): ViewportPose | undefined {
+export function initialPose(editor: Editor) {
   const { sheetViewports, viewport } = storedView(editor);
   return sheetViewports ? ownValue(sheetViewports, editor.now.document.activeSheetId) : viewport;
 }
 
-/** Call it with what has been drawn. An outline's first draw stands for the map that the reader left. */
+/** Call it with what has been drawn. */
 export function rememberMap({ refs: { seenMap } }: Editor, drawn: EditorSnapshot): void {
   const { ready, viewState, document, focusRootId, selected, collapsedIds } = drawn;
   const { activeSheetId: sheetId, nodes } = document;
-  if (!ready || (viewState.view !== "map" && seenMap.current?.sheetId === sheetId)) return;
+  if (!ready || viewState.view !== "map") return;
   seenMap.current = { sheetId, focusRootId, selectedId: selected?.id, nodes, collapsedIds };
 }
 
 /** What the map is to start from. */
 export function startOfMap(editor: Editor) {
-  const { document, focusRootId, selected, collapsedIds, viewState } = editor.now;
+  const { document, focusRootId, selected, collapsedIds } = editor.now;
   const initialViewport = initialPose(editor);
   const seen = editor.refs.seenMap.current;
   if (seen?.sheetId !== document.activeSheetId) {
-    // The topic that was selected here may be gone.
-    return { initialViewport, initialSelectedId: viewState.selectedId ?? selected?.id };
+    // Only who had moved on from the selected topic goes on there.
+    const { awayFromId = null } = initialViewport ?? { awayFromId: selected?.id };
+    return { initialViewport, initialSelectedId: awayFromId };
   }
   // On the way into a focused branch or out of it, and after changes, the selection may be elsewhere.
   const isFamiliar =
@@ -50,8 +51,8 @@ export function posePatch(editor: Editor, pose: ViewportPose | undefined): Parti
   return { viewport: pose, sheetViewports: pose ? { ...others, [sheetId]: pose } : others };
 }
 
-export function recordPose(editor: Editor, pose: ViewportPose): void {
-  editor.host.view.updateViewport(pose, editor.now.document.activeSheetId);
+export function recordPose(editor: Editor, pose: ViewportPose, awayFromId?: string): void {
+  editor.host.view.updateViewport({ ...pose, awayFromId }, editor.now.document.activeSheetId);
   if (Math.abs(pose.scale - editor.now.scale) >= SCALE_READOUT_TOLERANCE) {
     editor.set({ scale: pose.scale });
   }

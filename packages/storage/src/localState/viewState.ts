@@ -6,7 +6,13 @@ const MAX_CAMERA_OFFSET = 10_000_000;
 
 const between = (min: number, max: number) => v.pipe(v.number(), v.minValue(min), v.maxValue(max));
 const OffsetSchema = between(-MAX_CAMERA_OFFSET, MAX_CAMERA_OFFSET);
-const PoseSchema = v.object({ scale: between(0.2, 4), x: OffsetSchema, y: OffsetSchema });
+const PoseSchema = v.object({
+  scale: between(0.2, 4),
+  x: OffsetSchema,
+  y: OffsetSchema,
+  /** The topic that was selected, if the reader had moved on from it. */
+  awayFromId: v.optional(LocalIdSchema),
+});
 type Pose = v.InferOutput<typeof PoseSchema>;
 
 function keepPosedSheets(poses: Record<string, Pose | null | undefined>) {
