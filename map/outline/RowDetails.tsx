@@ -55,7 +55,7 @@ function Badges({ node, relations = [], frame: { colors }, handlers }: RowDetail
         <Pressable
           key={chip.relation.id}
           role="button"
-          onPress={() => handlers.onRelationPress(node, chip)}
+          onPress={({ nativeEvent }) => handlers.onRelationPress(node, nativeEvent.pageY, chip)}
           {...holding(node, handlers.onRowLongPress)}
           style={[styles.chip, styles.relation]}
         >
@@ -97,7 +97,7 @@ export function RowDetails(props: RowDetailsProps) {
           role="button"
           aria-label={`查看备注：${noteText}`}
           hitSlop={8}
-          onPress={() => handlers.onOpenNote(node)}
+          onPress={({ nativeEvent }) => handlers.onOpenNote(node, nativeEvent.pageY)}
           {...holding(node, handlers.onRowLongPress)}
           style={[shared.outlineNotePreviewRow, styles.line]}
         >
@@ -114,7 +114,7 @@ export function RowDetails(props: RowDetailsProps) {
         <Pressable
           aria-hidden
           focusable={false}
-          onPress={() => handlers.onOpenLink(node, link.href)}
+          onPress={({ nativeEvent }) => handlers.onOpenLink(node, nativeEvent.pageY, link.href)}
           {...holding(node, handlers.onRowLongPress)}
           style={[shared.outlineNotePreviewRow, styles.line]}
         >

@@ -18,8 +18,11 @@ export function createRowHandlers(latest: () => DocumentViewInputs) {
     };
   const pickRow = unlessBusy(tapInMode);
   let last: { node: DocumentNode; at: number; y: number } | undefined;
-  /** The tap that one now would be the second to. */
-  const firstTap = () => (last && Date.now() - last.at < DOUBLE_TAP_MS ? last : undefined);
+  /** The topic that a tap there would now be the second to. */
+  function tappedAt(y: number): DocumentNode | undefined {
+    if (!last || Date.now() - last.at >= DOUBLE_TAP_MS) return;
+    return Math.abs(y - last.y) < SAME_PLACE ? last.node : undefined;
+  }
 
   function tapRow(node: DocumentNode, y: number) {
     const inputs = latest();
@@ -31,9 +34,9 @@ export function createRowHandlers(latest: () => DocumentViewInputs) {
 
   /** The rows may move between two taps, and bring a part of another under the second. */
   const partPress = <Rest extends unknown[]>(act: (node: DocumentNode, ...rest: Rest) => void) =>
-    chipPress(latest, pickRow, (node: DocumentNode, ...rest: Rest) => {
-      const first = firstTap();
-      if (first) tapRow(first.node, first.y);
+    chipPress(latest, pickRow, (node: DocumentNode, y: number, ...rest: Rest) => {
+      const first = tappedAt(y);
+      if (first) tapRow(first, y);
       else act(node, ...rest);
     });
 
@@ -41,8 +44,7 @@ export function createRowHandlers(latest: () => DocumentViewInputs) {
     onRowPress(pressed: DocumentNode, y: number) {
       const inputs = latest();
       if (inputs.busy || tapInMode(inputs, pressed)) return;
-      const first = firstTap();
-      tapRow(first && Math.abs(y - first.y) < SAME_PLACE ? first.node : pressed, y);
+      tapRow(tappedAt(y) ?? pressed, y);
     },
     onRowLongPress: unlessBusy((inputs, node) => inputs.onMore(node)),
     onToggleCollapse: unlessBusy((inputs, node) => inputs.onToggleCollapse?.(node)),
