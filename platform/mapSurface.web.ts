@@ -56,7 +56,8 @@ export function subscribeWheel(view: unknown, listener: WheelListener): () => vo
 export const holderRole = "button group";
 
 const HOLDER = `[role="${holderRole}"]`;
-let lastPress: PointerEvent | undefined;
+/** The latest ones. A page that is busy hears of the next finger before it hears of a tap. */
+let presses: PointerEvent[] = [];
 
 function tap(target: Element, { clientX, clientY }: PointerEvent) {
   const finger = new Touch({ identifier: 0, target, clientX, clientY });
@@ -72,15 +73,17 @@ function tap(target: Element, { clientX, clientY }: PointerEvent) {
  */
 function tapWhatWasTouched(event: MouseEvent) {
   const isFinger = event instanceof PointerEvent && event.pointerType === "touch";
-  if (!isFinger || !event.isTrusted || !lastPress) return;
-  const touched = document.elementFromPoint(lastPress.clientX, lastPress.clientY);
+  if (!isFinger || !event.isTrusted) return;
+  const press = presses.find(({ pointerId }) => pointerId === event.pointerId);
+  if (!press) return;
+  const touched = document.elementFromPoint(press.clientX, press.clientY);
   if (!touched?.closest(HOLDER) || touched === event.target) return;
   event.stopPropagation();
-  tap(touched, lastPress);
+  tap(touched, press);
 }
 
-const noteLastPress = (event: PointerEvent) => {
-  lastPress = event;
+const notePress = (event: PointerEvent) => {
+  presses = [event, ...presses.slice(0, 3)];
 };
-addEventListener("pointerdown", noteLastPress, true);
+addEventListener("pointerdown", notePress, true);
 addEventListener("click", tapWhatWasTouched, true);

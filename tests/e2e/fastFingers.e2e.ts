@@ -173,4 +173,17 @@ test.describe("on a touch screen", () => {
     await page.getByTestId("jor-add-child").tap();
     await expect(input(page)).toBeFocused();
   });
+
+  test("a page too busy to hear of two taps in time still tells them apart", async ({ page }) => {
+    const fingers = await fingersOn(page);
+    const button = await centerOf(page.getByTestId("jor-view-outline"));
+    const places = [button, await centerOf(topic(page, "计划"))];
+    await page.evaluate(() => {
+      setTimeout(() => {
+        for (const end = Date.now() + 300; Date.now() < end; );
+      });
+    });
+    await Promise.all(places.flatMap((place) => [fingers.press(place), fingers.lift()]));
+    await expect(page.getByTestId("jor-outline")).toBeVisible();
+  });
 });
