@@ -4,7 +4,7 @@ import { Pressable } from "@velmora/platform/Pressable";
 import { isDarkColor, palette } from "@velmora/tokens";
 import { Aside, frameFor, ShownAfterPaint, touches, useSettled } from "@velmora/ui";
 import { type ComponentProps, memo, useCallback, useEffect, useMemo, useState } from "react";
-import { StyleSheet, View } from "react-native";
+import { StyleSheet, useWindowDimensions, View } from "react-native";
 import { makeMutable } from "react-native-reanimated";
 import { coveredBy, isOnScreen } from "./cameraScene";
 import { GroupControls } from "./canvas/GroupControls";
@@ -103,6 +103,7 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
   const { frame, editing, busy, selectedGroup, initialViewport, viewportRef } = inputs;
   const { colors } = frame;
   const [size, onLayoutSize] = useViewSize();
+  const screen = useWindowDimensions();
   const [gate] = useState(() => createTapGate());
   const { layout, queue, camera } = useMeasuredLayout(inputs, size, gate);
   const { paint, projection, canvas } = layout;
@@ -124,7 +125,8 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
   const onViewportChange = (pose: ViewportPose) => {
     setSettledViewport(pose);
     const selected = canvas.byId.get(inputs.selectedId ?? "");
-    const isAway = selected && size && !isOnScreen(selected, pose, size);
+    // The pose that the map opens with comes before its size.
+    const isAway = selected && !isOnScreen(selected, pose, size ?? screen);
     inputs.onViewportChange(pose, isAway ? selected.node.id : undefined);
   };
   const onInteractionChange = (active: boolean) => {
