@@ -78,6 +78,7 @@ test("a sheet comes back with its topic, which is shown unless the reader had mo
   const { id: riskId } = topic("风险");
   const pose = { scale: 1, x: 0, y: 0 };
   await view.onSelect(topic("风险"));
+  expect(startOfMap(editor).initialSelectedId).not.toBe(riskId);
   view.onViewportChange(pose, riskId);
   await succeeds(device.actions.createSheet("备用"));
   expect(editor.now.selected?.id).toBe(device.document.rootId);

@@ -18,22 +18,26 @@ export function initialPose(editor: Editor) {
   return sheetViewports ? ownValue(sheetViewports, editor.now.document.activeSheetId) : viewport;
 }
 
-/** Call it with what has been drawn. */
+/** Call it with what has been drawn. What was seen of a sheet counts until another one is shown. */
 export function rememberMap({ refs: { seenMap } }: Editor, drawn: EditorSnapshot): void {
   const { ready, viewState, document, focusRootId, selected, collapsedIds } = drawn;
   const { activeSheetId: sheetId, nodes } = document;
-  if (!ready || viewState.view !== "map") return;
-  seenMap.current = { sheetId, focusRootId, selectedId: selected?.id, nodes, collapsedIds };
+  if (ready && viewState.view === "map") {
+    seenMap.current = { sheetId, focusRootId, selectedId: selected?.id, nodes, collapsedIds };
+  } else if (seenMap.current?.sheetId !== sheetId) {
+    seenMap.current = null;
+  }
 }
 
 /** What the map is to start from. */
 export function startOfMap(editor: Editor) {
-  const { document, focusRootId, selected, collapsedIds } = editor.now;
+  const { document, focusRootId, collapsedIds } = editor.now;
   const initialViewport = initialPose(editor);
   const seen = editor.refs.seenMap.current;
   if (seen?.sheetId !== document.activeSheetId) {
-    // Only who had moved on from the selected topic goes on there.
-    const { awayFromId = null } = initialViewport ?? { awayFromId: selected?.id };
+    // Only who had moved on from the selected topic goes on there. A large map that is fitted need
+    // not show its centre.
+    const { awayFromId = null } = initialViewport ?? { awayFromId: focusRootId };
     return { initialViewport, initialSelectedId: awayFromId };
   }
   // On the way into a focused branch or out of it, and after changes, the selection may be elsewhere.
