@@ -127,7 +127,8 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
     const selected = canvas.byId.get(inputs.selectedId ?? "");
     // The pose that the map opens with comes before its size.
     const isAway = selected && !isOnScreen(selected, pose, size ?? screen);
-    inputs.onViewportChange(pose, isAway ? selected.node.id : undefined);
+    const awayFromId = isAway ? selected.node.id : undefined;
+    inputs.onViewportChange(pose, inputs.document.activeSheetId, awayFromId);
   };
   const onInteractionChange = (active: boolean) => {
     queue.setMoving(active);

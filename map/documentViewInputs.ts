@@ -98,8 +98,8 @@ export interface DocumentViewInputs {
   initialViewport?: ViewportPose;
   /** The topic that was selected at that pose, by default the present one. Null when it is not known. */
   initialSelectedId?: string | null;
-  /** Where the camera has come to rest, and the selected topic if that is out of sight there. */
-  onViewportChange: (pose: ViewportPose, awayFromId?: string) => void;
+  /** Where the camera was left on a sheet, and the selected topic if that is out of sight there. */
+  onViewportChange: (pose: ViewportPose, sheetId: string, awayFromId?: string) => void;
   /** Receives the function that brings the selection into view, and null when the view goes. */
   onLocateReady: (locate: Locate | null) => void;
 

@@ -21,7 +21,7 @@ export interface NodeDragEvent {
 
 /** What the UI thread tells the viewport's owner, each with its argument. */
 export interface ViewportReports {
-  /** A settled pose: never during a gesture or an animation. */
+  /** A settled pose, or the last one when the view goes: never during a gesture or an animation. */
   onViewportChange: ViewportPose;
   /** Whether a gesture or an animation is running. */
   onInteractionChange: boolean;

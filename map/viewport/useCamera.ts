@@ -8,7 +8,7 @@ import { scheduleOnUI } from "react-native-worklets";
 import { type Camera, createCamera } from "./camera";
 import { type CameraShared, createCameraRuntime, useCameraShared } from "./cameraRuntime";
 import { setCullEnabled, setDragTargets, setEnabled, setSafeInsets } from "./commands";
-import { maybeUpdateCullWindow } from "./motion";
+import { maybeUpdateCullWindow, restingPose } from "./motion";
 import { cancelNodeDrag } from "./nodeDrag";
 import { createReportReceiver } from "./reportReceiver";
 import type { DragTarget, ViewportCallbacks } from "./types";
@@ -77,6 +77,14 @@ export function useCamera(inputs: CameraInputs) {
     return { camera: createCamera(setup, makeMutable), receiver };
   });
 
+  // Who leaves while the map still coasts comes back to where it was then. The owner is connected
+  // until the next effect ends.
+  useLayoutEffect(
+    () => () => {
+      if (camera.initialized.get()) receiver.deliver("onViewportChange", restingPose(camera));
+    },
+    [camera, receiver],
+  );
   useLayoutEffect(() => {
     receiver.connect(inputs);
     return () => receiver.connect(null);

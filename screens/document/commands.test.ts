@@ -24,13 +24,13 @@ describe("focus", () => {
 
   test("a branch opens fitted, and the whole sheet comes back where it was", async () => {
     const { editor, view, topic } = await editSeedMap();
-    view.onViewportChange(pose);
+    view.onViewportChange(pose, editor.now.document.activeSheetId);
     focusBranch(editor, topic("计划").id);
     editor.set({ savedFullViewport: pose });
     expect(initialPose(editor)).toBeUndefined();
     expect(editor.now.focusedDocument.nodes).toHaveLength(4);
 
-    view.onViewportChange({ scale: 1, x: 0, y: 0 });
+    view.onViewportChange({ scale: 1, x: 0, y: 0 }, editor.now.document.activeSheetId);
     focusBranch(editor, topic("发布上线").id);
     expect(focusTrail(editor.now).map(({ title }) => title)).toEqual(["计划", "发布上线"]);
     exitFocus(editor);
@@ -44,7 +44,7 @@ describe("focus", () => {
     expect([editor.now.focusMode, editor.now.selected?.title]).toEqual([false, "负责人"]);
 
     await chooseFromMenu("计划", "jor-focus-branch");
-    view.onViewportChange(pose);
+    view.onViewportChange(pose, editor.now.document.activeSheetId);
     await chooseFromMenu("计划", "jor-delete-node");
     expect(editor.now.viewState.focusRootId).toBe(editor.now.document.rootId);
     expect(initialPose(editor)).toBeUndefined();
@@ -79,7 +79,7 @@ test("a sheet comes back with its topic, which is shown unless the reader had mo
   const pose = { scale: 1, x: 0, y: 0 };
   await view.onSelect(topic("风险"));
   expect(startOfMap(editor).initialSelectedId).not.toBe(riskId);
-  view.onViewportChange(pose, riskId);
+  view.onViewportChange(pose, first, riskId);
   await succeeds(device.actions.createSheet("备用"));
   expect(editor.now.selected?.id).toBe(device.document.rootId);
   stop();
@@ -93,7 +93,7 @@ test("a sheet comes back with its topic, which is shown unless the reader had mo
   expect(later.editor.now.selected?.title).toBe("风险");
   expect(startOfMap(later.editor).initialSelectedId).toBe(riskId);
 
-  later.view.onViewportChange(pose);
+  later.view.onViewportChange(pose, first);
   await succeeds(device.actions.selectSheet(second));
   await succeeds(device.actions.selectSheet(first));
   expect(later.editor.now.selected?.id).toBe(riskId);
@@ -105,7 +105,7 @@ test("what a view is given keeps its identity through changes that do not concer
   await view.onToggleCollapse(topic("计划"));
   const { collapsedIds, focusedDocument } = editor.now;
   await view.onSelect(topic("目标"));
-  view.onViewportChange({ scale: 2, x: 0, y: 0 });
+  view.onViewportChange({ scale: 2, x: 0, y: 0 }, editor.now.document.activeSheetId);
   expect(editor.now.collapsedIds).toBe(collapsedIds);
   expect(editor.now.focusedDocument).toBe(focusedDocument);
 });

@@ -1,5 +1,5 @@
 import { expect, type Page, test } from "@playwright/test";
-import { chooseFromDocumentMenu, chooseFromTopicMenu, press } from "../support/app";
+import { chooseFromDocumentMenu, chooseFromTopicMenu, leaveMap, press } from "../support/app";
 import { openStoredMap } from "../support/storedMap";
 import { boxOf, centerOf, fingersOn } from "../support/touch";
 import { topicsAt } from "../support/viewScene";
@@ -88,6 +88,11 @@ test("a pinch zooms in, the minimap leads to a far topic, and fitting shows all"
   await stage.tap({ position: { x: 0.85 * width, y: 0.4 * height } });
   await expect(topic(page, "a1")).toBeInViewport();
   await expect(topic(page, "root")).not.toBeInViewport();
+
+  // The camera may still be on its way, and the central topic is the selected one.
+  await leaveMap(page);
+  await press(page, "jor-document-stored-map");
+  await expect(topic(page, "a1")).toBeInViewport();
 
   await page.getByTestId("jor-fit-map").tap();
   for (const id of ["root", "a1"]) await expect(topic(page, id)).toBeInViewport({ ratio: 0.99 });

@@ -55,9 +55,17 @@ export function posePatch(editor: Editor, pose: ViewportPose | undefined): Parti
   return { viewport: pose, sheetViewports: pose ? { ...others, [sheetId]: pose } : others };
 }
 
-export function recordPose(editor: Editor, pose: ViewportPose, awayFromId?: string): void {
-  editor.host.view.updateViewport({ ...pose, awayFromId }, editor.now.document.activeSheetId);
-  if (Math.abs(pose.scale - editor.now.scale) >= SCALE_READOUT_TOLERANCE) {
+/** The sheet may no longer be the one that is shown. */
+export function recordPose(
+  editor: Editor,
+  pose: ViewportPose,
+  sheetId: string,
+  awayFromId?: string,
+): void {
+  editor.host.view.updateViewport({ ...pose, awayFromId }, sheetId);
+  const { document, scale } = editor.now;
+  const isShown = sheetId === document.activeSheetId;
+  if (isShown && Math.abs(pose.scale - scale) >= SCALE_READOUT_TOLERANCE) {
     editor.set({ scale: pose.scale });
   }
 }
