@@ -5,8 +5,8 @@ import { DOUBLE_TAP_MS } from "../tapGate";
 import { chipPress, tapInMode } from "../topic/topicTaps";
 import type { RelationChip } from "./relationChips";
 
-/** Two presses closer than this are on one place. */
-const SAME_PLACE = 24;
+/** Two presses closer than this are on one place. A title and the note under it are two. */
+const SAME_PLACE = 12;
 
 export type RowHandlers = ReturnType<typeof createRowHandlers>;
 
