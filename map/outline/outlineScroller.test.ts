@@ -94,6 +94,20 @@ test("rows that others add take the selection out of view only from who reads el
   expect(seen.scrolls).toHaveLength(1);
 });
 
+test("a view that scrolls back as it grows still shows the selection when it shrinks", () => {
+  const { scene, scroller, seen } = outline(8);
+  const resize = (rows: number) => {
+    scene.viewHeight = rows * ROW;
+    scroller.keepSelection();
+  };
+  resize(5);
+  scroller.scrolled(seen.scrolls[0] ?? 0);
+  scroller.scrolled(0);
+  resize(10);
+  resize(5);
+  expect(seen.scrolls).toEqual([seen.scrolls[0], seen.scrolls[0]]);
+});
+
 test("after a change of the rows, heights still count and old offsets do not", () => {
   const { scene, scroller, seen } = outline(500);
   scroller.rowMeasured("n500", 80);

@@ -174,6 +174,8 @@ export function createOutlineScroller(latest: () => OutlineScene, host: ScrollHo
     },
     /** For changes around the selection, which others may have made. */
     keepSelection() {
+      // A view that grows may scroll by itself first, which looked like a step away.
+      readsElsewhere &&= !isSelectionSeen();
       following ||= !readsElsewhere;
       refresh();
     },
