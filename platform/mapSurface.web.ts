@@ -56,8 +56,15 @@ export function subscribeWheel(view: unknown, listener: WheelListener): () => vo
 export const holderRole = "button group";
 
 const HOLDER = `[role="${holderRole}"]`;
+/** A finger down for longer has picked the topic up, or opened its menu. */
+const HOLD_MS = 240;
+
+interface Press {
+  event: PointerEvent;
+  topic: Element | null;
+}
 /** The latest ones. A page that is busy hears of the next finger before it hears of a tap. */
-let presses: PointerEvent[] = [];
+let presses: Press[] = [];
 
 function tap(target: Element, { clientX, clientY }: PointerEvent) {
   const finger = new Touch({ identifier: 0, target, clientX, clientY });
@@ -67,6 +74,10 @@ function tap(target: Element, { clientX, clientY }: PointerEvent) {
   target.dispatchEvent(new MouseEvent("click", { ...options, clientX, clientY }));
 }
 
+/** Who lets go of a held topic means nothing that has appeared under the finger meanwhile. */
+const endsHold = ({ event, topic }: Press, { target, timeStamp }: PointerEvent) =>
+  topic !== null && timeStamp - event.timeStamp > HOLD_MS && !topic.contains(target as Node);
+
 /**
  * A browser gives a finger's tap to the innermost control near it. For the title of a topic, that
  * can be the note beneath it, or a bar beside the topic. The tap goes to what the finger touched.
@@ -74,16 +85,18 @@ function tap(target: Element, { clientX, clientY }: PointerEvent) {
 function tapWhatWasTouched(event: MouseEvent) {
   const isFinger = event instanceof PointerEvent && event.pointerType === "touch";
   if (!isFinger || !event.isTrusted) return;
-  const press = presses.find(({ pointerId }) => pointerId === event.pointerId);
+  const press = presses.find((press) => press.event.pointerId === event.pointerId);
   if (!press) return;
-  const touched = document.elementFromPoint(press.clientX, press.clientY);
+  if (endsHold(press, event)) return event.stopPropagation();
+  const touched = document.elementFromPoint(press.event.clientX, press.event.clientY);
   if (!touched?.closest(HOLDER) || touched === event.target) return;
   event.stopPropagation();
-  tap(touched, press);
+  tap(touched, press.event);
 }
 
 const notePress = (event: PointerEvent) => {
-  presses = [event, ...presses.slice(0, 3)];
+  const topic = event.target instanceof Element ? event.target.closest(HOLDER) : null;
+  presses = [{ event, topic }, ...presses.slice(0, 3)];
 };
 addEventListener("pointerdown", notePress, true);
 addEventListener("click", tapWhatWasTouched, true);
