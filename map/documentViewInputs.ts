@@ -96,7 +96,7 @@ export interface DocumentViewInputs {
   viewportRef: RefObject<NativeMapViewportHandle | null>;
   /** Read once, at mount. Without it the map is fitted into the view. */
   initialViewport?: ViewportPose;
-  /** The topic that was selected at that pose, by default the present one. Null when it is not known. */
+  /** The selected topic that the reader left at that pose, by default the present one. Any other is shown. */
   initialSelectedId?: string | null;
   /** Where the camera was left on a sheet, and the selected topic if that is out of sight there. */
   onViewportChange: (pose: ViewportPose, sheetId: string, awayFromId?: string) => void;
