@@ -10,12 +10,18 @@ import {
 } from "@velmora/format";
 import { refuse } from "./documents/refuse";
 
-interface Omissions {
+export interface Omissions {
   /** What a delta reply lacks of a whole one. */
   leftOut?: readonly object[];
   /** The records that came with the request. */
   brought?: readonly DocumentRecord[];
+  /** The device has every record already, so the next start has no more to carry. */
+  isStored?: boolean;
 }
+
+const TOO_LONG = "内容超出了本机一次能处理的上限，操作未执行。";
+const MAKE_ROOM = "请先删除不再需要的脑图，并在回收站中彻底清除。";
+const TAKE_PARTS = "请减少图片，或在脑图中按图页、分支分别导出。";
 
 /** A snapshot is base64, which JSON leaves as it is. */
 function lengthOfJson(item: object): number {
@@ -30,23 +36,25 @@ export class ReplyEncoder {
   private readonly lengths = new WeakMap<object, number>();
 
   /** Refuses a reply that would be too long whole, since the next start must carry all of it. */
-  encode(reply: EngineReply, baseId: unknown, { leftOut = [], brought }: Omissions = {}): string {
+  encode(
+    reply: EngineReply,
+    baseId: unknown,
+    { leftOut = [], brought, isStored }: Omissions = {},
+  ): string {
     const own = brought && baseOfRestore(reply.id, brought);
     const base = [own, this.last].find((held) => held && held.id === baseId);
     const { abridged, omitted } = base
       ? abridgeReply(reply, base)
       : { abridged: reply, omitted: [] };
-    const room = [...omitted, leftOut].reduce(
+    const unsent = isStored ? [] : [...omitted, leftOut];
+    const room = unsent.reduce(
       (left, items) => left - this.lengthOf(items),
       MAX_ENGINE_MESSAGE_CHARS,
     );
     let text = narrowJson(abridged);
     if (text.length > room) text = JSON.stringify(abridged);
     if (text.length > room) {
-      refuse(
-        "QUOTA_EXCEEDED",
-        "内容超出了本机一次能处理的上限，操作未执行。请先精简或删除部分脑图。",
-      );
+      refuse("QUOTA_EXCEEDED", TOO_LONG + (baseOf(reply) ? MAKE_ROOM : TAKE_PARTS));
     }
     this.last = baseOf(reply) ?? this.last;
     return text;

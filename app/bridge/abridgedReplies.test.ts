@@ -128,3 +128,31 @@ test("a library that no start could send whole is refused, however short the rep
   const reply = await client.request("setNote", { nodeId: client.document.rootId, note });
   expect(reply.message).toContain("上限");
 });
+
+/** Fills the library up to `room` characters with a map that cannot be read. */
+async function leaveRoom(client: EngineClient, room: number) {
+  const { records } = await client.run("snapshot", {});
+  const length = MAX_ENGINE_MESSAGE_CHARS - JSON.stringify(records).length - room;
+  const ballast = { id: "ballast", title: "", snapshot: "!".repeat(length), updatedAt: 1 };
+  return (await client.run("restore", { records: [...records, ballast] })).records;
+}
+
+test("a full library still shows its largest maps, and says how to make room for an edit", async () => {
+  const { page, client } = await connect();
+  const topics = Array.from({ length: 1000 }, (_, at) => `主题 ${at}`).join("\n");
+  await client.run("pasteOutlineText", { parentId: client.document.rootId, outlineText: topics });
+  const { id, rootId } = client.document;
+  await client.run("close", {});
+  const records = await leaveRoom(client, 20_000);
+
+  page.engine = createEngine();
+  await client.run("restore", { records });
+  await client.run("open", { id });
+  expect(client.document.nodes.length).toBeGreaterThan(1000);
+  const full = await client.request("setTitle", { nodeId: rootId, title: "改名" });
+  expect(full.message).toContain("回收站中彻底清除");
+  expect((await client.run("snapshot", {})).records).toEqual(records);
+
+  await client.run("deleteRecord", { id: "ballast" });
+  await client.run("setTitle", { nodeId: rootId, title: "改名" });
+});

@@ -49,7 +49,12 @@ export const libraryActions = {
       const replaceable = rejectUnreadable ? library.readable() : [];
       const unreadableIds = library.restore(records, rejectUnreadable);
       for (const document of replaceable) mergeReplaced(library, document);
-      return { extras: unreadableIds.length > 0 ? { unreadableIds } : {}, brought: records };
+      return {
+        extras: unreadableIds.length > 0 ? { unreadableIds } : {},
+        brought: records,
+        // Only a backup brings anything new. A start must never be refused.
+        isStored: !rejectUnreadable,
+      };
     },
   ),
 
