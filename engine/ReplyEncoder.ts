@@ -30,6 +30,12 @@ function lengthOfJson(item: object): number {
   return JSON.stringify({ ...item, snapshot: "" }).length + item.snapshot.length;
 }
 
+/** The pictures of an imported file go to the image store, so no start carries them. */
+function lengthOfPictures({ extras }: EngineReply): number {
+  const pictures = (extras && "importedAssets" in extras && extras.importedAssets) || [];
+  return pictures.reduce((sum, { bytesBase64 }) => sum + bytesBase64.length, 0);
+}
+
 /** Turns replies into texts, leaving out what the host still holds of the reply before. */
 export class ReplyEncoder {
   private last: ReplyBase | undefined;
@@ -49,11 +55,12 @@ export class ReplyEncoder {
     const unsent = isStored ? [] : [...omitted, leftOut];
     const room = unsent.reduce(
       (left, items) => left - this.lengthOf(items),
-      MAX_ENGINE_MESSAGE_CHARS,
+      MAX_ENGINE_MESSAGE_CHARS + lengthOfPictures(reply),
     );
+    const most = Math.min(room, MAX_ENGINE_MESSAGE_CHARS);
     let text = narrowJson(abridged);
-    if (text.length > room) text = JSON.stringify(abridged);
-    if (text.length > room) {
+    if (text.length > most) text = JSON.stringify(abridged);
+    if (text.length > most) {
       refuse("QUOTA_EXCEEDED", TOO_LONG + (baseOf(reply) ? MAKE_ROOM : TAKE_PARTS));
     }
     this.last = baseOf(reply) ?? this.last;

@@ -1,11 +1,16 @@
 import {
+  bytesToBase64,
   type EngineAction,
   type EnginePayload,
   type EngineRequest,
   MAX_ENGINE_MESSAGE_CHARS,
+  sha256Hex,
+  utf8Bytes,
 } from "@velmora/format";
 import { afterEach, expect, test, vi } from "vitest";
+import { newDocument, newSheet } from "@/engine/documents/outline";
 import { createEngine } from "@/engine/engine";
+import { writePackage } from "@/engine/files/documentPackage";
 import { EngineClient } from "@/tests/support/engineClient";
 import { seededRandom } from "@/tests/support/random";
 import { randomEdit } from "@/tests/support/randomEdits";
@@ -155,4 +160,20 @@ test("a full library still shows its largest maps, and says how to make room for
 
   await client.run("deleteRecord", { id: "ballast" });
   await client.run("setTitle", { nodeId: rootId, title: "改名" });
+});
+
+test("the pictures of a file need no room among the maps, but must fit in one message", async () => {
+  const { client } = await connect();
+  await leaveRoom(client, 100_000);
+  const fileWith = (size: number) => {
+    const picture = new Uint8Array(size).fill(7);
+    picture.set(utf8Bytes("GIF89a"));
+    const images = new Map([[`sha256:${sha256Hex(picture)}`, picture]]);
+    const document = newDocument("照片", [newSheet({ title: "照片" })]);
+    const assets = [...images.keys()].map((id) => ({ id, mimeType: "image/gif" }));
+    return { bytesBase64: bytesToBase64(writePackage({ ...document, assets }, images)) };
+  };
+  const { importedAssets } = await client.ask("importContent", fileWith(600_000));
+  expect(importedAssets).toHaveLength(1);
+  expect((await client.request("importContent", fileWith(750_000))).message).toContain("上限");
 });
