@@ -67,9 +67,10 @@ export class ReplyEncoder {
     return text;
   }
 
-  /** Measures the topics that the next reply will leave out. */
+  /** Measures what the next reply will leave out. */
   warmUp(): void {
-    this.lengthOf(this.last?.nodes ?? []);
+    const { records = [], summaries = [], nodes = [] } = this.last ?? {};
+    for (const items of [records, summaries, nodes]) this.lengthOf(items);
   }
 
   /** Each with the comma that follows it in a list. */
