@@ -50,7 +50,7 @@ function PreviewCards({ dialog: { frame }, preview: { payload, format } }: Expor
   );
 }
 
-function ExportButtons({ dialog, preview: { payload, building } }: ExportPaneProps) {
+function ExportButtons({ dialog, preview: { payload, isReady, building } }: ExportPaneProps) {
   const { frame, model, actions, messages, runner, documentId } = dialog;
   const busy = building || runner.busy;
   const readyLabel = payload?.omissions?.length ? "知晓转换范围并导出文件" : "导出并保存文件";
@@ -76,7 +76,7 @@ function ExportButtons({ dialog, preview: { payload, building } }: ExportPanePro
         icon="download"
         testID="jor-export-share-system"
         label={busy ? "正在准备文件…" : readyLabel}
-        disabled={busy || !payload}
+        disabled={busy || !isReady}
         onPress={shareFile}
       />
       {model.cloudAccount && !needsSignIn(model) && (

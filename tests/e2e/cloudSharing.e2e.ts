@@ -305,7 +305,10 @@ test("the dialog exports the chosen branch, and leads on to signing in", async (
   await sees(page, "登录云端工作台");
 });
 
-test("a failed export keeps the last file, but never another map's", async ({ page, context }) => {
+test("a failed export offers no other format's file, and no other map's", async ({
+  page,
+  context,
+}) => {
   await openApp(page);
   await createTitledMap(page, TRIP);
   await leaveMap(page);
@@ -316,10 +319,17 @@ test("a failed export keeps the last file, but never another map's", async ({ pa
   await press(page, "jor-export-format-pdf");
   await expect(page.getByRole("alert")).toContainText("字体未能加载");
   await sees(page, `${SEED_TITLE}.md`);
+  const save = page.getByTestId("jor-export-share-system");
+  await expect(save).toBeDisabled();
+  await press(page, "jor-export-format-markdown");
+  await expect(save).toBeEnabled();
+  await press(page, "jor-export-format-pdf");
+  await expect(page.getByRole("alert")).toBeVisible();
+  await expect(save).toBeDisabled();
 
   await closeSheet(page, "jor-export-share-modal");
   await chooseForMap(page, TRIP, "export");
   await expect(page.getByRole("alert")).toBeVisible();
   await sees(page, "正在生成导出文件…");
-  await expect(page.getByTestId("jor-export-share-system")).toBeDisabled();
+  await expect(save).toBeDisabled();
 });
