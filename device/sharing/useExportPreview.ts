@@ -91,7 +91,9 @@ export function useExportPreview(dialog: ExportAndShareDialog) {
     setNotice("");
   }
 
-  return { ...choices.values, ...preview, choose };
+  const { payload, isReady, building } = preview;
+  const omissions = (isReady || building) && payload?.omissions;
+  return { ...choices.values, ...preview, omissions: omissions || [], choose };
 }
 
 export type ExportPreview = ReturnType<typeof useExportPreview>;
