@@ -4,6 +4,7 @@ import {
   baseOfRestore,
   type DocumentRecord,
   type EngineReply,
+  LIBRARY_IS_FULL,
   MAX_ENGINE_MESSAGE_CHARS,
   narrowJson,
   type ReplyBase,
@@ -19,9 +20,8 @@ export interface Omissions {
   isStored?: boolean;
 }
 
-const TOO_LONG = "内容超出了本机一次能处理的上限，操作未执行。";
-const MAKE_ROOM = "请先删除不再需要的脑图，并在回收站中彻底清除。";
-const TAKE_PARTS = "请减少图片，或在脑图中按图页、分支分别导出。";
+const ANSWER_IS_TOO_LONG =
+  "内容超出了本机一次能处理的上限，操作未执行。请减少图片，或在脑图中按图页、分支分别导出。";
 
 /** A snapshot is base64, which JSON leaves as it is. */
 function lengthOfJson(item: object): number {
@@ -61,7 +61,7 @@ export class ReplyEncoder {
     let text = narrowJson(abridged);
     if (text.length > most) text = JSON.stringify(abridged);
     if (text.length > most) {
-      refuse("QUOTA_EXCEEDED", TOO_LONG + (baseOf(reply) ? MAKE_ROOM : TAKE_PARTS));
+      refuse("QUOTA_EXCEEDED", baseOf(reply) ? LIBRARY_IS_FULL : ANSWER_IS_TOO_LONG);
     }
     this.last = baseOf(reply) ?? this.last;
     return text;

@@ -3,6 +3,7 @@ import {
   FiniteNumber,
   isOneOf,
   isRecord,
+  LIBRARY_IS_FULL,
   messageOf,
   orAbsent,
   readAs,
@@ -15,7 +16,7 @@ import { updateAppPreferences } from "@velmora/storage";
 import * as v from "valibot";
 import { restoreAssetsList, restoreMethods, restoreShelf, restoreStageDraft } from "./belongings";
 import { markLocalOnlyIds, mayStillArrive, type Unmark } from "./localOnly";
-import { type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";
+import { capacityFor, type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";
 import { countDocument, importDocument } from "./restoreImported";
 import { distrustSyncMarks, laterThanMark } from "./syncMarks";
 import { emptyTally, localOnlyRemark, phrasesOf, SHORTFALLS, type Tally } from "./tally";
@@ -34,7 +35,9 @@ interface Merge {
 }
 
 async function prepareMerge(core: Core, incoming: DocumentRecord[]): Promise<Merge> {
-  const plan = planDeviceBackupMerge(core.currentRecords ?? [], incoming, MAX_LOCAL_DOCUMENTS);
+  const existing = core.currentRecords ?? [];
+  const capacity = capacityFor(existing, incoming, MAX_LOCAL_DOCUMENTS);
+  const plan = planDeviceBackupMerge(existing, incoming, capacity);
   const changedIds = [...plan.addedIds, ...plan.updatedIds];
   const unmark = await markLocalOnlyIds(core, changedIds);
   await distrustSyncMarks(core, plan);
@@ -69,8 +72,8 @@ async function sendMerge(core: Core, incoming: DocumentRecord[]) {
   return { result, ...prepared };
 }
 
-/** A copy that was fetched since is later, and yet may lack what only the backup has. */
-async function mergeOlder(
+/** Also for a copy that is later here: fetched since, it may lack what only the backup has. */
+async function mergeRecord(
   core: Core,
   { id, updatedAt, snapshot }: DocumentRecord,
   backup: Record<string, unknown>,
@@ -92,24 +95,26 @@ async function restoreDocuments(
   const { result, merge } = await sendMerge(core, incoming);
   if (!merge) return result;
   const { plan, changedIds, unmark } = merge;
-  if (!result.ok && changedIds.length > 0) {
-    if (!mayStillArrive(core)) await unmark(changedIds);
-    return result;
-  }
+  const refusal = !result.ok && changedIds.length > 0 ? result : undefined;
+  if (refusal && !mayStillArrive(core)) await unmark(changedIds);
+  if (refusal && refusal.message !== LIBRARY_IS_FULL) return refusal;
 
   const unreadableIds = (result.ok && result.reply.extras?.unreadableIds) || [];
   const failedIds = changedIds.filter((id) => unreadableIds.includes(id));
   await unmark(failedIds);
-  for (const id of changedIds) {
+  for (const id of refusal ? [] : changedIds) {
     if (!failedIds.includes(id)) countDocument(core, id, "restoredDocuments", tally);
   }
   tally.failedDocuments = failedIds.length + entries.length - incoming.length;
   tally.documentsOverCapacity = plan.skippedCapacityIds.length;
-  const older = new Map(incoming.map((record) => [record.id, record]));
-  for (const id of plan.skippedOlderIds) {
-    const record = older.get(id);
-    if (record) await mergeOlder(core, record, backup, tally);
+  // Where there is no room for all, there may be some for a part.
+  const apart = [...(refusal ? changedIds : []), ...plan.skippedOlderIds];
+  const records = new Map(incoming.map((record) => [record.id, record]));
+  for (const id of apart) {
+    const record = records.get(id);
+    if (record) await mergeRecord(core, record, backup, tally);
   }
+  if (refusal && tally.restoredDocuments === 0) return refusal;
 
   if (changedIds.length > 0 || tally.documentsOverCapacity === 0) return { ok: true };
   return failure(
