@@ -167,7 +167,7 @@ async function resumeSync(core: Core, account: CloudAccount, id: string): Outcom
     core,
     (meta) => bindSyncedDocumentToAccount(meta, account, id),
     (meta) => handOverDocument(meta, account, id),
-    (meta) => setCreatedInCloud(meta, account, id, false),
+    (meta) => setCreatedInCloud(meta, account, id, isListedInCloud(core, id)),
   );
   // A map that was purged from the cloud goes up as a new one, at this word alone.
   if (!isListedInCloud(core, id)) await dropSyncMark(core, id);

@@ -121,6 +121,8 @@ async function removeCopy(core: Core, account: CloudAccount, id: string, lists: 
       core,
       (meta) => setDocumentAutoSyncPaused(meta, account, id, false),
       (meta) => setDocumentGlobalLocalOnly(meta, id, false),
+      // A copy from a backup may be sent again at the user's word.
+      (meta) => setCreatedInCloud(meta, account, id, false),
       (meta) => forgetCreator(meta, id),
     ),
   ]);
