@@ -15,6 +15,7 @@ import {
   restartStepped,
   rowOn,
   runPass,
+  signIn,
   steppedDevice,
   syncedMap,
   topicsInCloud,
@@ -112,6 +113,16 @@ describe("a map that was purged does not come back", () => {
         await purge(map);
         await runPass(map.phone);
         await talk.save();
+      },
+    ],
+    [
+      "under a sign-in that had expired",
+      async (map, talk) => {
+        map.service.state.sessions.delete(map.phone.core.sync.accountSession?.token ?? "");
+        await runPass(map.phone);
+        await talk.save();
+        await purge(map);
+        await signIn(map.phone, map.service);
       },
     ],
     [

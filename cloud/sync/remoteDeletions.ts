@@ -96,8 +96,6 @@ export async function detach(core: Core, account: CloudAccount, id: string): Pro
 async function removeCopy(core: Core, account: CloudAccount, id: string, lists: FetchedLists) {
   const { sync } = core;
   const isUnlisted = !findById(lists.cloudTrash?.rows ?? null, id);
-  // Its talk was refused, and is on this device alone.
-  if (isUnlisted && sync.settledDrafts.get(id)) return detach(core, account, id);
   clearTrouble(core, id);
   await warmDocumentLocalState(id);
   const isKeptForOthers = await holdsTextOfOthers(id).catch(() => true);
