@@ -98,7 +98,12 @@ async function removeLocalCloudCopy(core: Core, id: string): Outcome {
   clearTrouble(core, id);
   await Promise.all([
     account &&
-      changeAutoSyncMeta(core, (meta) => setLocalCopyDeletedForAccount(meta, account, id, true)),
+      changeAutoSyncMeta(
+        core,
+        (meta) => setLocalCopyDeletedForAccount(meta, account, id, true),
+        // A copy from a backup may be sent again at the user's word.
+        (meta) => setCreatedInCloud(meta, account, id, false),
+      ),
     dropSyncMark(core, id),
     clearDrafts(drafts),
   ]);
