@@ -98,7 +98,12 @@ async function removeLocalCloudCopy(core: Core, id: string): Outcome {
   clearTrouble(core, id);
   await Promise.all([
     account &&
-      changeAutoSyncMeta(core, (meta) => setLocalCopyDeletedForAccount(meta, account, id, true)),
+      changeAutoSyncMeta(
+        core,
+        (meta) => setLocalCopyDeletedForAccount(meta, account, id, true),
+        // A copy from a backup may be sent again at the user's word.
+        (meta) => setCreatedInCloud(meta, account, id, false),
+      ),
     dropSyncMark(core, id),
     clearDrafts(drafts),
   ]);
@@ -167,7 +172,7 @@ async function resumeSync(core: Core, account: CloudAccount, id: string): Outcom
     core,
     (meta) => bindSyncedDocumentToAccount(meta, account, id),
     (meta) => handOverDocument(meta, account, id),
-    (meta) => setCreatedInCloud(meta, account, id, false),
+    (meta) => setCreatedInCloud(meta, account, id, isListedInCloud(core, id)),
   );
   // A map that was purged from the cloud goes up as a new one, at this word alone.
   if (!isListedInCloud(core, id)) await dropSyncMark(core, id);

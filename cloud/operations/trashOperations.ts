@@ -34,6 +34,7 @@ import {
   setLocalCopyDeletedForAccount,
   setLocalDocumentTrashed,
   setPendingCloudTrash,
+  setTalkUnsent,
 } from "../sync/metadata";
 import { sendOwedTrash, setTrashOwed } from "../sync/owedTrash";
 import { shouldSyncTrashToAccountCloud } from "../sync/policy";
@@ -201,6 +202,7 @@ async function forgetDocument(
     core,
     (meta) => setLocalDocumentTrashed(meta, id, null),
     (meta) => setDocumentGlobalLocalOnly(meta, id, false),
+    (meta) => setTalkUnsent(meta, id, false),
     (meta) => forgetCreator(meta, id),
     ...accountLists.map(
       ([setListed, listed]) =>

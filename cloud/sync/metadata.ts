@@ -156,6 +156,15 @@ export function setDocumentGlobalLocalOnly(
   return patched(meta, { localOnlyDocumentIds: ids });
 }
 
+export function setTalkUnsent(
+  meta: AutoSyncMetadata,
+  documentId: string,
+  unsent: boolean,
+): MetadataChange {
+  const ids = withMembership(meta.unsentTalkIds, documentId, unsent);
+  return ids === meta.unsentTalkIds ? unchanged(meta) : patched(meta, { unsentTalkIds: ids });
+}
+
 export function setLocalDocumentTrashed(
   meta: AutoSyncMetadata,
   documentId: string,

@@ -10,7 +10,7 @@ import {
 import { moveSavedStagesAsync } from "@velmora/storage";
 import { type CloudProjection, fetchCloudProjection } from "../service/documents";
 import { isSeedOfAnother, isTrashedOrPendingTrash } from "./accountBinding";
-import { patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
+import { changeAutoSyncMeta, patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
 import {
   boundMarkOf,
@@ -20,7 +20,7 @@ import {
   recordTransfer,
   reloadImagesIfOpen,
 } from "./localCopy";
-import { isDocumentLocalOnly, scopedIds } from "./metadata";
+import { isDocumentLocalOnly, scopedIds, setCreatedInCloud } from "./metadata";
 import { isSameAccount } from "./signIn";
 import { describeRefusal, showFailedMap } from "./troubles";
 
@@ -194,6 +194,8 @@ export async function pullCloudDocumentIntoLocal(
     if (!projection.loroSnapshotBase64 && !projection.document) {
       return options.quiet ? SKIPPED : failure("这份云端文档尚未上传内容快照。");
     }
+    // Ahead of the copy, which would pass for a new map if the process ended before it has its mark.
+    await changeAutoSyncMeta(core, (meta) => setCreatedInCloud(meta, account, documentId, true));
     if (!isSameAccount(core, account)) return SKIPPED;
     return await merge(core, account, documentId, projection, { ...options, remoteUpdatedAt });
   } catch (error) {

@@ -2,6 +2,7 @@
 import { DocumentRecordSchema, resolveEffectiveDocumentTitle } from "@velmora/format";
 import * as v from "valibot";
 import { changing, reading } from "../../handler";
+import { sessionOf } from "../../stage/actions";
 import { META } from "../crdt/Replica";
 import { decodeBlob } from "../crdt/versions";
 import { editSheet } from "../editing/edit";
@@ -30,7 +31,8 @@ function listAssetIds(library: Library, documentId?: string, includeRecoverable?
   // Only the clean-up asks this. A record that a later version may read again keeps its images.
   for (const { id, snapshot } of library.records()) if (snapshot) library.get(id);
   const undoable = library.openId ? recoverableAssetIds(library.open().history) : [];
-  return [...ids, ...undoable, ...library.copiedAssetIds];
+  const inTalks = sessionOf(library).recoverableAssetIds((id) => library.find(id) !== undefined);
+  return [...ids, ...undoable, ...library.copiedAssetIds, ...inTalks];
 }
 
 /** A backup that was made later may lack what was written here meanwhile. */

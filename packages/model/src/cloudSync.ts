@@ -57,7 +57,7 @@ export interface AutoSyncMetadata {
   pausedByAccount: IdsByAccount;
   /** Those of the paused that only wait until the account may write to them again. */
   awaitingAccessByAccount?: IdsByAccount;
-  /** Created in the account's cloud by this device. It tells of a cloud copy before there is a mark. */
+  /** Known to have been in the account's cloud. It tells of a cloud copy for as long as there is no mark. */
   createdInCloudByAccount?: IdsByAccount;
   /** Removed from the device by the user, so not pulled back. */
   removedLocalByAccount: IdsByAccount;
@@ -66,6 +66,8 @@ export interface AutoSyncMetadata {
   pendingCloudTrashByAccount: IdsByAccount;
   /** A pause of one map for every account: a restore or a merge has put it here, and nobody has agreed to upload it. */
   localOnlyDocumentIds: readonly string[];
+  /** Maps whose presentations the cloud may lack, or has refused. They outlive their cloud copy. */
+  unsentTalkIds: readonly string[];
 }
 
 export const EMPTY_AUTO_SYNC_METADATA: AutoSyncMetadata = {
@@ -75,6 +77,7 @@ export const EMPTY_AUTO_SYNC_METADATA: AutoSyncMetadata = {
   localTrash: {},
   pendingCloudTrashByAccount: {},
   localOnlyDocumentIds: [],
+  unsentTalkIds: [],
 };
 
 export interface SyncRequest {
