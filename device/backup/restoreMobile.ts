@@ -17,6 +17,7 @@ import { restoreAssetsList, restoreMethods, restoreShelf, restoreStageDraft } fr
 import { markLocalOnlyIds, mayStillArrive, type Unmark } from "./localOnly";
 import { type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";
 import { countDocument, importDocument } from "./restoreImported";
+import { isSpareSeed } from "./samples";
 import { distrustSyncMarks, laterThanMark } from "./syncMarks";
 import { emptyTally, localOnlyRemark, phrasesOf, SHORTFALLS, type Tally } from "./tally";
 
@@ -88,7 +89,9 @@ async function restoreDocuments(
   backup: Record<string, unknown>,
   tally: Tally,
 ): Outcome {
-  const incoming = readRecords(entries);
+  const records = readRecords(entries);
+  const incoming = records.filter((record) => !isSpareSeed(core, record, backup));
+  tally.olderDocuments = records.length - incoming.length;
   const { result, merge } = await sendMerge(core, incoming);
   if (!merge) return result;
   const { plan, changedIds, unmark } = merge;
@@ -103,7 +106,7 @@ async function restoreDocuments(
   for (const id of changedIds) {
     if (!failedIds.includes(id)) countDocument(core, id, "restoredDocuments", tally);
   }
-  tally.failedDocuments = failedIds.length + entries.length - incoming.length;
+  tally.failedDocuments = failedIds.length + entries.length - records.length;
   tally.documentsOverCapacity = plan.skippedCapacityIds.length;
   const older = new Map(incoming.map((record) => [record.id, record]));
   for (const id of plan.skippedOlderIds) {
