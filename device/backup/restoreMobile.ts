@@ -13,6 +13,7 @@ import {
 import { type Core, failure, MAX_LOCAL_DOCUMENTS, type Outcome } from "@velmora/model";
 import { updateAppPreferences } from "@velmora/storage";
 import * as v from "valibot";
+import { keepCopiesLocal } from "@/cloud/sync/localCopy";
 import { restoreAssetsList, restoreMethods, restoreShelf, restoreStageDraft } from "./belongings";
 import { markLocalOnlyIds, mayStillArrive, type Unmark } from "./localOnly";
 import { type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";
@@ -65,6 +66,7 @@ async function sendMerge(core: Core, incoming: DocumentRecord[]) {
         );
         return { proceed: true, payload: { records, rejectUnreadable: true } };
       },
+      beforeCommit: ({ extras }) => keepCopiesLocal(core, extras?.keptLocalDocumentIds ?? []),
     },
   );
   return { result, ...prepared };

@@ -2,42 +2,23 @@
 import { type CloudBundle, type EngineExtras, FiniteNumber } from "@velmora/format";
 import * as v from "valibot";
 import { changing } from "../../handler";
-import type { DocumentContent } from "../content";
-import { sameValue } from "../crdt/fields";
 import { loadReceived } from "../crdt/intake";
 import type { Replica } from "../crdt/Replica";
 import { readBootstrapId, readContent } from "../crdt/readContent";
 import { changedNoEarlierThan, decodeBlob, deltaSince, encodeVersion } from "../crdt/versions";
 import { writeDocument } from "../crdt/writeDocument";
-import { newDocumentId } from "../ids";
 import type { Library } from "../Library";
-import { parsePortable, toPortable } from "../portable";
+import { parsePortable } from "../portable";
 import { orDamaged, refuseOtherHistory } from "../refuse";
-import { duplicate } from "./library";
+import { keepDisplaced, sameContent } from "./library";
 import { flag, id, optionalText, textList } from "./payloads";
 
 type ImportReport = EngineExtras<"importCloudDocument">;
 const NEWER_LOCAL: ImportReport = { importSkippedReason: "newer-local" };
 
-function sameContent(a: DocumentContent, b: DocumentContent): boolean {
-  return sameValue(toPortable("", a), toPortable("", b));
-}
-
 function mergeInto(library: Library, documentId: string, blobs: Uint8Array[]): ImportReport {
   library.merge(documentId, blobs);
   return {};
-}
-
-/** Keeps what is stored under the id as a document of its own, before something else takes the id. */
-function keepLocal(library: Library, documentId: string): string | undefined {
-  if (library.find(documentId)) {
-    return duplicate(library, documentId, (title) => `${title}（本机副本）`);
-  }
-  const unreadable = library.record(documentId);
-  if (!unreadable?.snapshot) return undefined;
-  const keptId = newDocumentId();
-  library.put({ ...unreadable, id: keptId, title: `${unreadable.title}（本机副本）` });
-  return keptId;
 }
 
 interface Incoming {
@@ -70,9 +51,8 @@ function takeIn(library: Library, incoming: Incoming): ImportReport {
   try {
     const verdict = reconcile(library, incoming);
     if (verdict !== "adopt") return verdict;
-    const local = library.find(documentId);
-    const isSame = local && sameContent(local.content, readContent(replica));
-    const keptLocalDocumentId = isSame ? undefined : keepLocal(library, documentId);
+    const local = library.entries().find(({ record }) => record.id === documentId);
+    const keptLocalDocumentId = local && keepDisplaced(library, local, readContent(replica));
     isAdopted = true;
     library.adopt(documentId, replica);
     return { keptLocalDocumentId };

@@ -81,7 +81,11 @@ interface LibraryActions {
       /** A record that cannot be read is not taken in: what the engine had under its id stays. */
       rejectUnreadable?: boolean;
     };
-    extras: { unreadableIds?: string[] };
+    extras: {
+      unreadableIds?: string[];
+      /** New documents that keep local content which another history replaced. */
+      keptLocalDocumentIds?: string[];
+    };
   };
   getCatalogMeta: { payload: EmptyPayload; extras: { catalogMeta: CatalogMeta } };
   snapshot: { payload: EmptyPayload };
