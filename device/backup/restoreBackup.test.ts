@@ -340,6 +340,35 @@ test.each([
   expect(topicsInCloud(service, id)).toEqual(all);
 });
 
+test.each([
+  ["plain", undefined],
+  ["encrypted", { password }],
+])("what a %s backup replaces with another history stays, as one copy", async (_, options) => {
+  const phone = await startDevice();
+  const id = await phone.createMap("计划", ["手机写的"]);
+  /** Without its history, the map begins another one on the device that takes it in. */
+  async function takenInAnew() {
+    const device = await startDevice();
+    const document = await portableOn(phone, id);
+    await succeeds(restore(device, { format: "velmora-device-backup", documents: [{ document }] }));
+    await succeeds(device.actions.openDocument(id));
+    return device;
+  }
+  const copies = () => phone.model.entries.filter(({ title }) => title === "计划（本机副本）");
+
+  const other = await takenInAnew();
+  await addTopic(other, "后来写的");
+  const { text } = await backUp(other, options);
+  for (const _ of ["once", "again"]) await succeeds(restore(phone, text, options));
+  expect(await topicsOn(phone, id)).toEqual(["后来写的", "手机写的"]);
+  expect(await topicsOn(phone, copies()[0]?.id ?? "")).toEqual(["手机写的"]);
+  expect(phone.core.sync.autoSyncMeta.localOnlyDocumentIds).toContain(copies()[0]?.id);
+
+  const alike = await backUp(await takenInAnew(), options);
+  await succeeds(restore(phone, alike.text, options));
+  expect(copies()).toHaveLength(1);
+});
+
 test("the presentation of a later encrypted backup takes the place of its sheet's", async () => {
   const { device: source, id } = await furnishedDevice();
   const sheetId = source.document.activeSheetId;

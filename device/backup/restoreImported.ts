@@ -26,6 +26,7 @@ import {
 } from "./belongings";
 import { WEB_RECORD_NAMES } from "./formats";
 import { markLocalOnlyIds, mayStillArrive } from "./localOnly";
+import { isSpareSeed } from "./samples";
 import { timeToRecord } from "./syncMarks";
 import {
   emptyTally,
@@ -89,6 +90,10 @@ export async function importDocument(
 ) {
   if (!incoming) {
     tally.failedDocuments++;
+    return;
+  }
+  if (isSpareSeed(core, incoming, backup)) {
+    tally.olderDocuments++;
     return;
   }
   const unmark = await markLocalOnlyIds(core, [incoming.id]);

@@ -14,10 +14,12 @@ import {
 import { type Core, failure, MAX_LOCAL_DOCUMENTS, type Outcome } from "@velmora/model";
 import { updateAppPreferences } from "@velmora/storage";
 import * as v from "valibot";
+import { keepCopiesLocal } from "@/cloud/sync/localCopy";
 import { restoreAssetsList, restoreMethods, restoreShelf, restoreStageDraft } from "./belongings";
 import { markLocalOnlyIds, mayStillArrive, type Unmark } from "./localOnly";
 import { capacityFor, type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";
 import { countDocument, importDocument } from "./restoreImported";
+import { isSpareSeed } from "./samples";
 import { distrustSyncMarks, laterThanMark } from "./syncMarks";
 import { emptyTally, localOnlyRemark, phrasesOf, SHORTFALLS, type Tally } from "./tally";
 
@@ -67,6 +69,7 @@ async function sendMerge(core: Core, incoming: DocumentRecord[]) {
         );
         return { proceed: true, payload: { records, rejectUnreadable: true } };
       },
+      beforeCommit: ({ extras }) => keepCopiesLocal(core, extras?.keptLocalDocumentIds ?? []),
     },
   );
   return { result, ...prepared };
@@ -91,7 +94,9 @@ async function restoreDocuments(
   backup: Record<string, unknown>,
   tally: Tally,
 ): Outcome {
-  const incoming = readRecords(entries);
+  const records = readRecords(entries);
+  const incoming = records.filter((record) => !isSpareSeed(core, record, backup));
+  tally.olderDocuments = records.length - incoming.length;
   const { result, merge } = await sendMerge(core, incoming);
   if (!merge) return result;
   const { plan, changedIds, unmark } = merge;
@@ -105,7 +110,7 @@ async function restoreDocuments(
   for (const id of refusal ? [] : changedIds) {
     if (!failedIds.includes(id)) countDocument(core, id, "restoredDocuments", tally);
   }
-  tally.failedDocuments = failedIds.length + entries.length - incoming.length;
+  tally.failedDocuments = failedIds.length + entries.length - records.length;
   tally.documentsOverCapacity = plan.skippedCapacityIds.length;
   // Where there is no room for all, there may be some for a part.
   const apart = [...(refusal ? changedIds : []), ...plan.skippedOlderIds];

@@ -27,7 +27,7 @@ async function reopen({ device }: Screen) {
   device.modules.foreground.setForeground(false);
   await device.settle();
   await device.restart();
-  await device.actions.openDocument("jor-doc-seed");
+  await device.actions.openDocument(device.sampleId);
   return openEditor(device);
 }
 
@@ -66,7 +66,7 @@ describe("editing in place", () => {
     expect(await retrySave(editor)).toBe(true);
     expect([editor.now.editing, errorBannerText(editor.now)]).toEqual([null, ""]);
     await device.restart();
-    await device.actions.openDocument("jor-doc-seed");
+    await device.actions.openDocument(device.sampleId);
     expect(device.topic("愿景")).toBeDefined();
   });
 
@@ -304,7 +304,7 @@ describe("after the engine has failed", () => {
     screen.device.page.crash();
     expect(await goOn(screen)).toBe(true);
     await screen.device.restart();
-    await screen.device.actions.openDocument("jor-doc-seed");
+    await screen.device.actions.openDocument(screen.device.sampleId);
     expect(screen.topic("目标").note).toBe("别丢");
   });
 

@@ -7,11 +7,11 @@ import {
   fill,
   find,
   layOutMap,
+  ofSeed,
   openSeed,
   PHONE,
   PNG,
   press,
-  SEED,
   startApp,
   TABLET,
   visit,
@@ -51,11 +51,11 @@ test("the library's sheets", async () => {
 
   await fill({ "library-search": "风险" });
   await find(/search-hit/);
-  await press("library-clear-search", `library-more-${SEED}`, "library-sheet-rename");
+  await press("library-clear-search", ofSeed("library-more"), "library-sheet-rename");
   await visit("library-rename-input");
-  await press(`library-more-${SEED}`, "library-sheet-collection");
+  await press(ofSeed("library-more"), "library-sheet-collection");
   await visit("collection-picker-sheet");
-  await press(`library-more-${SEED}`, "library-sheet-delete", "filter-trash");
+  await press(ofSeed("library-more"), "library-sheet-delete", "filter-trash");
   await press(/trash-restore/);
   await press("start-more", "quick-import", ...each("import-tab-", "text url share file"));
   const uri = await fileOnPhone("picked", "# 来自文件\n- 甲");

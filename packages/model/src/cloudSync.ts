@@ -1,8 +1,15 @@
 import type { DocumentLineage } from "@velmora/format";
 import type { CloudRole } from "./cloudDocuments";
 
-/** The seed map, which belongs to no account unless that account's cloud already has it. */
+/**
+ * The id that the seed map once had on every device, whatever people had made of it there. A device's
+ * own now goes on after this.
+ */
 export const BUILTIN_SEED_DOCUMENT_ID = "jor-doc-seed";
+/** The time of a seed map that nobody has edited: every edit gives a record a later one. */
+export const SEED_UPDATED_AT = Date.UTC(2026, 10, 5);
+/** A seed map belongs to no account unless that account's cloud already has it. */
+export const isSeedMap = (documentId: string) => documentId.startsWith(BUILTIN_SEED_DOCUMENT_ID);
 export const MAX_LOCAL_DOCUMENTS = 120;
 /** The user is warned this many documents before the device is full. */
 export const STORAGE_WARNING_MARGIN = 10;

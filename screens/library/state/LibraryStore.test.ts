@@ -47,7 +47,7 @@ test("a new map joins the collection on show, but a failed one leaves no trace",
 
   actions.createDocument = async () => ({ ok: false, message: "已满" });
   await store.handleCreateNewDocument();
-  await store.openDocument("jor-doc-seed");
+  await store.openDocument(device.sampleId);
   expect(await collectionOfOpenMap()).toBeNull();
 
   await actions.dissolveCollection(collectionId);
@@ -57,7 +57,7 @@ test("a new map joins the collection on show, but a failed one leaves no trace",
 test("the forms of the entry sheet keep their text on failure and close on success", async () => {
   const { device, store, actions } = await openLibrary();
   await actions.createCollection("Work");
-  const entry = { id: "jor-doc-seed", title: "项目梳理" };
+  const entry = { id: device.sampleId, title: "项目梳理" };
   store.set({ entrySheet: { kind: "collection", entry, newCollectionName: "" } });
   for (const [newCollectionName, error] of [
     [" \t", "分组名称不能为空（最多 60 个字符）"],
