@@ -581,6 +581,29 @@ describe("undo", () => {
     expect(tablet.outline()).toBe("根(a b(孩子) c)");
   });
 
+  test.each([
+    { doomed: "c", undone: ["根(甲 b(子))", "根(甲 b)", "根(a b)"], restored: "根(a b c(c1))" },
+    { doomed: "b", undone: ["根(a c(c1))"], restored: "根(a c(c1(b(子))))" },
+  ])("of a move, when $doomed was deleted meanwhile", async ({ doomed, undone, restored }) => {
+    const [phone, tablet] = await devices();
+    await add(phone, "c", "c1");
+    await settle(phone, tablet);
+    await retitle(phone, "a", "甲");
+    for (const parent of ["c", "c1"]) {
+      await phone.run("moveNode", { nodeId: phone.idOf("b"), parentId: phone.idOf(parent) });
+    }
+    await add(phone, "b", "子");
+    await tablet.run("deleteNode", { nodeId: tablet.idOf(doomed) });
+    await settle(phone, tablet);
+    for (const outline of undone) {
+      await phone.run("undo", {});
+      expect(phone.outline()).toBe(outline);
+    }
+    await settle(phone, tablet);
+    await tablet.run("undo", {});
+    expect(tablet.outline()).toBe(restored);
+  });
+
   test("does not move a topic back into a branch that has been deleted", async () => {
     const [phone, tablet] = await devices();
     await add(tablet, "a", "子");

@@ -1,12 +1,12 @@
 // Loro merges characters, so what two people write at once can end as words, values or lines that
 // nobody wrote. Each edit of a text is therefore noted as a wording: what its writer had before,
 // and what they made of it. While a text has several latest ones, it reads as they merge.
-import type { ContainerID, LoroDoc, LoroMap, LoroText, OpId, PeerID } from "loro-crdt";
+import type { ContainerID, LoroDoc, LoroMap, LoroText, PeerID } from "loro-crdt";
 import * as v from "valibot";
 import { randomHex } from "../ids";
 import { hashOf } from "./fields";
 import { withHandle } from "./handles";
-import { type Stamp, stampOf } from "./origins";
+import { idOf, type Stamp, stampOf } from "./origins";
 import { diffTexts, spliced } from "./textDiff";
 import { isSoundMerge, mergeTexts } from "./textMerge";
 
@@ -60,11 +60,6 @@ export function noteWording(doc: LoroDoc, map: LoroMap, field: string, from: str
   const counter = withHandle(doc.oplogVersion(), (version) => version.get(peer) ?? 0);
   map.set(prefixOf(field) + stampOf({ peer, counter }), wording);
 }
-
-const idOf = (stamp: Stamp): OpId => {
-  const [counter = "", peer = ""] = stamp.split("@");
-  return { peer: peer as PeerID, counter: Number(counter) };
-};
 
 /** Stands for the text that the first wording began with, as if it were one itself. */
 const START = "start:";
