@@ -434,6 +434,28 @@ describe("what an earlier build writes over two corrections", () => {
   });
 });
 
+test("a long note that is edited often stays small, and still merges by its lines", async () => {
+  const [phone, tablet] = await devices();
+  const nodeId = phone.idOf("a");
+  const write = (device: EngineClient, note: string) => device.run("setNote", { nodeId, note });
+  const sizeOf = async () => (await phone.bundle()).snapshotBase64.length;
+  const letters = Array.from({ length: 3000 }, (_, i) =>
+    String.fromCharCode(0x4e00 + ((i * i) % 7919)),
+  );
+  const text = `${letters.join("")}\n预算 3000`;
+  await write(phone, text);
+  const before = await sizeOf();
+  for (let i = 1; i <= 100; i++) await write(phone, `${"改".repeat(i)}${text}`);
+  expect(await sizeOf()).toBeLessThan(before * 1.5);
+
+  await tablet.pullFrom(phone);
+  const { note = "" } = phone.topic("a");
+  await write(phone, note.replace("3000", "3500"));
+  await write(tablet, note.replace("3000", "4200"));
+  await settle(phone, tablet);
+  expect(["预算 3500", "预算 4200"]).toContain(phone.topic("a").note?.split("\n").at(-1));
+});
+
 describe("undo", () => {
   const long = "周五发布。".repeat(100);
   test.each([
