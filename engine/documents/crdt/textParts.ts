@@ -129,8 +129,41 @@ function likeliestPairs(before: readonly string[], after: readonly string[], fre
   return pairs.sort((a, b) => b.score - a.score);
 }
 
+/**
+ * Pairs the lines of a text that was only filled in. The lines of a form are much alike, so their places
+ * tell them apart: each was left or continued, and at most one run of lines came between them.
+ */
+function pairFilledIn(before: readonly string[], after: readonly string[]): number[] | undefined {
+  const added = after.length - before.length;
+  const isKept = (from: number, to: number) => {
+    const [old = "", line = ""] = [before[from], after[to]];
+    return line === old || (old.trim() !== "" && line.startsWith(old));
+  };
+  const isSame = (from: number, to: number) => Number(before[from] === after[to]);
+  let first = before.length;
+  while (first > 0 && isKept(first - 1, first - 1 + added)) first--;
+
+  // Of the places where the run can have come, the last one that leaves the most lines unchanged.
+  let [start, gain, most] = [-1, 0, Number.NEGATIVE_INFINITY];
+  for (let at = 0; at <= before.length; at++) {
+    if (at >= first && gain >= most) [start, most] = [at, gain];
+    if (!isKept(at, at)) break;
+    gain += isSame(at, at) - isSame(at, at + added);
+  }
+  if (added < 0 || start < 0) return undefined;
+
+  const origins = after.map((_, i) => (i < start ? i : i < start + added ? -1 : i - added));
+  const run = new Set(after.slice(start, start + added));
+  const continued = before.filter((_, i) => !isSame(i, i < start ? i : i + added));
+  // A line that still stands there unchanged is no other one's beginning.
+  const isCertain = continued.length > 0 && !continued.some((line) => run.has(line));
+  return isCertain ? origins : undefined;
+}
+
 /** For each later line, the index of the one that it was, or -1 for a new line. */
 export function pairParts(before: readonly string[], after: readonly string[]): number[] {
+  const filledIn = pairFilledIn(before, after);
+  if (filledIn) return filledIn;
   const origins = after.map(() => -1);
   const taken = new Set<number>();
   const isFree = (from: number, to: number) => !taken.has(from) && origins[to] === -1;
