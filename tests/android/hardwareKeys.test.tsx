@@ -4,6 +4,7 @@ import {
   claimHardwareKeys,
   type KeyPress,
   KeySurface,
+  keyArea,
   subscribeHardwareKeys,
 } from "@velmora/platform/hardwareKeys";
 import { View } from "react-native";
@@ -17,11 +18,30 @@ test("a key that stays down repeats, and one that is pressed again does not", as
     </KeySurface>,
   );
   const nativeEvent = { key: "Backspace", code: "Backspace" };
-  for (const event of ["keyDown", "keyDown", "keyUp", "keyDown"]) {
-    await fireEvent(screen.getByTestId("focused"), `${event}Capture`, { nativeEvent });
+  for (const event of ["keyDown", "keyDown", "keyUpCapture", "keyDown"]) {
+    await fireEvent(screen.getByTestId("focused"), event, { nativeEvent });
   }
   unsubscribe();
   expect(presses.map(({ repeat }) => repeat)).toEqual([false, true, false]);
+});
+
+test("a key from a key area says so, and the next one from elsewhere does not", async () => {
+  const places: unknown[] = [];
+  const unsubscribe = subscribeHardwareKeys(({ inKeyArea }) => places.push(inKeyArea) > 0);
+  await render(
+    <KeySurface>
+      <View testID="inspector" {...keyArea} />
+      <View testID="map" />
+    </KeySurface>,
+  );
+  // As the system sends a key: down to the focused view, and back.
+  for (const focused of ["inspector", "map"]) {
+    for (const event of ["keyDownCapture", "keyDown"]) {
+      await fireEvent(screen.getByTestId(focused), event, { nativeEvent: { key: "Tab" } });
+    }
+  }
+  unsubscribe();
+  expect(places).toEqual([true, false]);
 });
 
 test("a surface that appeared before the last one went takes the keys", async () => {
