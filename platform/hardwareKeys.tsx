@@ -46,10 +46,15 @@ let inKeyArea = false;
 
 /** Props for a view beside the map whose controls have a use of their own for the keys. */
 export const keyArea: ViewProps = {
-  onKeyDownCapture() {
+  onFocus() {
     inKeyArea = true;
   },
 };
+
+/** Hears of every focus before the area around it does. */
+function leaveKeyArea(): void {
+  inKeyArea = false;
+}
 
 /** Android does not mark a repeat: it reports the same key again, with no release in between. */
 let keyStillDown: string | undefined;
@@ -66,7 +71,6 @@ function deliver({ nativeEvent }: KeyDownEvent): void {
   keyStillDown = name;
   const modifiers = { mod: ctrlKey || metaKey, shift: shiftKey, alt: altKey };
   const press = { key: name, ...modifiers, repeat, typedAnyway: true, inKeyArea };
-  inKeyArea = false;
   [...handlers].some((handler) => handler(press));
 }
 
@@ -75,8 +79,8 @@ export function KeySurface({ children }: { children: ReactNode }) {
   return (
     <View
       collapsable={false}
-      // On its way back, once a key area around the focus has noticed it.
-      onKeyDown={deliver}
+      onFocusCapture={leaveKeyArea}
+      onKeyDownCapture={deliver}
       onKeyUpCapture={noteRelease}
       style={styles.fill}
     >

@@ -18,8 +18,8 @@ test("a key that stays down repeats, and one that is pressed again does not", as
     </KeySurface>,
   );
   const nativeEvent = { key: "Backspace", code: "Backspace" };
-  for (const event of ["keyDown", "keyDown", "keyUpCapture", "keyDown"]) {
-    await fireEvent(screen.getByTestId("focused"), event, { nativeEvent });
+  for (const event of ["keyDown", "keyDown", "keyUp", "keyDown"]) {
+    await fireEvent(screen.getByTestId("focused"), `${event}Capture`, { nativeEvent });
   }
   unsubscribe();
   expect(presses.map(({ repeat }) => repeat)).toEqual([false, true, false]);
@@ -34,9 +34,9 @@ test("a key from a key area says so, and the next one from elsewhere does not", 
       <View testID="map" />
     </KeySurface>,
   );
-  // As the system sends a key: down to the focused view, and back.
   for (const focused of ["inspector", "map"]) {
-    for (const event of ["keyDownCapture", "keyDown"]) {
+    // An event goes down to the focused view, and back.
+    for (const event of ["focusCapture", "focus", "keyDownCapture"]) {
       await fireEvent(screen.getByTestId(focused), event, { nativeEvent: { key: "Tab" } });
     }
   }
