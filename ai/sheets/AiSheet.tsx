@@ -64,10 +64,10 @@ export function AiSheet({ sheet, request, wording, children, ...shell }: AiSheet
           <SignInCard sheet={sheet} wording={wording} onSignIn={() => setAccountOpen(true)} />
         )}
       </SheetShell>
-      <LazyOverlayMount visible={accountOpen}>
+      <LazyOverlayMount visible={accountOpen && visible}>
         {() => (
           <CloudAccountModal
-            visible={accountOpen}
+            visible={accountOpen && visible}
             {...{ model, actions, frame, reducedMotion }}
             onClose={() => setAccountOpen(false)}
           />

@@ -72,7 +72,7 @@ export class InboundQueue {
       const result = await this.actions.openSharedLink(link.url);
       if (!result.ok)
         return this.shell.complain(result.message || "无法打开分享文档，请核对链接。");
-      this.showWithWarnings("分享的脑图", result.report?.warnings);
+      this.showMap("分享的脑图", result.report?.warnings);
     } else if (link.kind !== "ignored") {
       this.shell.set({ stageLink: link });
     }
@@ -97,11 +97,13 @@ export class InboundQueue {
   private async importFile(fileName: string, bytesBase64: string): Promise<void> {
     const result = await this.actions.importFromNativeBytes(fileName, bytesBase64);
     if (!result.ok) return this.shell.complain(result.message || "未能导入所选文件。");
-    this.showWithWarnings(`“${fileName}”`, result.report.warnings);
+    this.showMap(`“${fileName}”`, result.report.warnings);
   }
 
-  /** No sheet is open that could show the warnings, so the map opens all the same, and shows them. */
-  private showWithWarnings(name: string, warnings: readonly string[] = []): void {
+  /** No sheet of the import could show the warnings, so the map opens all the same, and shows them. */
+  private showMap(name: string, warnings: readonly string[] = []): void {
+    const { mapsFromOutside } = this.shell.state.get();
+    this.shell.set({ mapsFromOutside: mapsFromOutside + 1, stageJoinVisible: false });
     if (warnings.length === 0) return;
     this.shell.set({ editorNotice: `${name}已导入，部分细节有调整：${warnings.join("")}` });
     this.shell.navigateToDocument();

@@ -31,6 +31,7 @@ export function LibraryRoute(props: HostedProps & { inert?: boolean }) {
         frame={frame}
         reducedMotion={reducedMotion}
         behindEditor={behindEditor}
+        mapsFromOutside={state.mapsFromOutside}
         onOpenStageJoin={shell.openStageJoin}
       />
     </SafeAreaView>

@@ -87,6 +87,8 @@ export interface LibraryInputs {
   model: AppModel;
   actions: AppActions;
   onOpenStageJoin?: () => void;
+  /** Grows with every map that another application has opened. */
+  mapsFromOutside?: number;
 }
 
 /** The library screen's state, and everything that its controls do. */
@@ -123,9 +125,10 @@ export class LibraryStore {
 
   /** Takes the screen's newest inputs, and keeps the state true to them. */
   follow(inputs: LibraryInputs): void {
-    const before = this.inputs.model;
+    const { model: before, mapsFromOutside } = this.inputs;
     const { document, libraryShelf, libraryPhase } = inputs.model;
     this.inputs = inputs;
+    if (mapsFromOutside !== inputs.mapsFromOutside) this.makeWay();
 
     // A search is half-typed text too, and no business of the next account.
     if (before.cloudAccount && accountKey(before) !== accountKey(inputs.model)) {
@@ -238,6 +241,13 @@ export class LibraryStore {
   /** A sheet whose operation ends late must not close the one that has been opened since. */
   closeSheet(sheet: LibrarySheetId): void {
     if (this.get().activeSheet === sheet) this.set({ activeSheet: null });
+  }
+
+  /** The sheets keep what was typed into them. A form for an entry waits open behind the editor. */
+  private makeWay(): void {
+    const { entrySheet } = this.get();
+    const form = entrySheet?.kind === "menu" ? null : entrySheet;
+    this.set({ activeSheet: null, exportTarget: null, entrySheet: form });
   }
 
   readonly openAccount = (): void => this.openSheet("account");
