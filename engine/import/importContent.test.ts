@@ -260,6 +260,32 @@ describe("Markdown", () => {
     expect(Object.fromEntries(written)).toEqual(notes);
   });
 
+  test.each([
+    [
+      "1、进度\n2、新版本周三上线，测试组周二前给出结论。\n3、分工\n- 张三\n- 李四",
+      "导入的脑图(1、进度 2、新版本周三上线，测试组周二前给出结论。 3、分工(张三 李四))",
+    ],
+    [
+      "# 合同\n　　第一条 付款。\n- 尾款七成\n　　第二条 交货：十二月底。\n　　第三条 争议",
+      "合同(第一条 付款。(尾款七成) 第二条 交货：十二月底。 第三条 争议)",
+    ],
+    [
+      "# 试卷\n一、选择\n1. 甲\n2.乙\n二、填空。每空一分。\n3. 丙",
+      "试卷(一、选择(甲 乙) 二、填空。每空一分。(丙))",
+    ],
+    [
+      "# 课\n（1）备课\n- 书\n（2）上课。\n二、过程\n1. 导入\n（1）看图\n2. 新授",
+      "课(（1）备课(书) （2）上课。 二、过程(导入 新授))",
+    ],
+    ["# 班\n一、二年级去公园。\n\n一、人员\n- 甲\n二、时间", "班(一、人员(甲) 二、时间)"],
+    [
+      "# 目标\n目标1：体验\n- 甲\n目标2：市场，年底前签约。\n目标3：降本",
+      "目标(目标1：体验(甲) 目标2：市场，年底前签约。 目标3：降本)",
+    ],
+  ])("all points of a series become topics, or none does: %j", async (text, outline) => {
+    expect((await imported({ text })).engine.outline()).toBe(outline);
+  });
+
   test("titles read as they do in other programs, and tasks keep their state", async () => {
     const titles = [
       "snake\\_case",
