@@ -249,7 +249,14 @@ describe("Markdown", () => {
       { 书名: "标签：甲、乙\n\n前言", 一: "正文" },
     ],
     ["---\nlayout: post\nsummary: 好\n...\n# 书", "书", { 书: "好" }],
+    [
+      '---\n创建时间: 2026\n"title": 书名\n标签:\n- 甲\n---\n## 一\n## 二',
+      "书名(一 二)",
+      { 书名: "创建时间：2026\n\n标签：甲" },
+    ],
+    ["---\ndate created: 2026\n标签:\n  - 甲\n---\n# 书", "书", { 书: "标签：甲" }],
     ["---\nNote: 明天开会\n请准时参加\n---\n# 书", "书", { 书: "Note: 明天开会\n请准时参加" }],
+    ["---\n张三: 去吗？\n李四: 去\n---\n# 书", "书", { 书: "张三: 去吗？\n李四: 去" }],
   ])("text stays under its heading: %j", async (text, outline, notes) => {
     const { engine } = await imported({ text, fileName: "笔记.md" });
     const plain = (title: string) => stripInlineMarkdownText(title);
