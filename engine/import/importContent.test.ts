@@ -229,6 +229,12 @@ describe("Markdown", () => {
       "版(The index is rebuilt whenever one of the files changes. See docs. 改进(修复(甲)) 新增)",
       { 修复: "见下：", 版: "后记" },
     ],
+    [
+      "周会\n\t值日\n\t周一 | 张三\n\t--- | ---\n\t结论",
+      "周会(值日 结论)",
+      { 值日: "周一 | 张三\n--- | ---" },
+    ],
+    ["|a|\n|-|\n\n```\n# 注释\n```", "笔记", { 笔记: "|a|\n|-|\n\n```\n# 注释\n```" }],
     ["书\n==\n章\n--\n<!--\n# 注释\n-->\n文", "书(章)", { 章: "<!--\n# 注释\n-->\n文" }],
     [
       "# 书 [站][a]\n见[站][a]:\n```\n[a]: https://a.example\n```\n# 后\n见[a]\n\n[a]: https://a.example\n[甲]: 好",
