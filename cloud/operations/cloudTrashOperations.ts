@@ -57,9 +57,7 @@ async function purgeCloudDocument(core: Core, account: CloudAccount, id: string)
 export function createCloudTrashOperations(core: Core) {
   return {
     trashCloudDocument: (id) =>
-      withAccount(core, (account) => trashCloudDocument(core, account, id), {
-        detectsExpiry: true,
-      }),
+      withAccount(core, (account) => trashCloudDocument(core, account, id)),
 
     restoreCloudDocument: (id) =>
       withAccount(core, async (account) => {
