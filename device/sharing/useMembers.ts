@@ -1,4 +1,10 @@
-import { type CloudRole, type CollaboratorMember, needsSignIn, type Outcome } from "@velmora/model";
+import {
+  type CloudRole,
+  type CollaboratorMember,
+  canReachCloud,
+  needsSignIn,
+  type Outcome,
+} from "@velmora/model";
 import { useForm, useOperationRunner } from "@velmora/ui";
 import { useEffect } from "react";
 import { accountKey } from "@/cloud/account/sheetContext";
@@ -111,6 +117,7 @@ export function useMembers(dialog: ExportAndShareDialog) {
 
   return {
     ...list,
+    reachable: canReachCloud(model),
     invite,
     busy: runner.busy,
     mayManage: (self?.role ?? listedRole(dialog)) === "owner",
