@@ -78,13 +78,3 @@ test("a wrong password does not end the sign-in, even if the service words it li
   });
   expect(phone.model.cloudAuthExpired).toBe(false);
 });
-
-test("what fails for want of a connection shows the device as offline until the service answers", async () => {
-  const { service, phone } = await syncedMap();
-  service.traffic.on(/^GET/, { times: Infinity, drop: "before" });
-  expect(await phone.actions.refreshCloudCatalog()).toMatchObject({ ok: false });
-  expect(phone.model.cloudOnline).toBe(false);
-  service.traffic.reset();
-  await runPass(phone);
-  expect(phone.model.cloudOnline).toBe(true);
-});

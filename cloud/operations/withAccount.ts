@@ -5,9 +5,8 @@ import {
   failure,
   reportingFailure,
 } from "@velmora/model";
-import { CloudSyncError } from "../service/errors";
-import { publishCloudState } from "../sync/cloudState";
-import { handleCloudError, isSameSignIn, requestPassLater } from "../sync/signIn";
+import { classifyCloudError } from "../service/errors";
+import { handleCloudError, requestPassLater } from "../sync/signIn";
 
 export interface AccountNeed {
   /** The message when nobody is signed in. */
@@ -16,12 +15,11 @@ export interface AccountNeed {
 
 export const SIGN_IN_FIRST = "请先登录云账户。";
 
-/** The user is told of the failure. What it says of the account or the connection holds for all else too. */
+/** What the failure says of the sign-in or the connection holds for everything else too. */
 function learnFrom(core: Core, account: CloudAccount, error: unknown): void {
-  if (handleCloudError(core, account, error) || !isSameSignIn(core, account)) return;
-  if (!(error instanceof CloudSyncError && error.kind === "network")) return;
-  publishCloudState(core, { cloudOnline: false });
-  requestPassLater(core, "retry");
+  if (handleCloudError(core, account, error)) return;
+  // A pass tells whether the service is out of reach, and then notices when it is back.
+  if (classifyCloudError(error) === "network") requestPassLater(core, "retry");
 }
 
 /** Runs an operation in which the account takes part if one is signed in, and reports what it throws. */
