@@ -5,7 +5,8 @@ import {
   failure,
   reportingFailure,
 } from "@velmora/model";
-import { classifyCloudError } from "../service/errors";
+import { CloudSyncError } from "../service/errors";
+import { publishCloudState } from "../sync/cloudState";
 import { handleCloudError, requestPassLater } from "../sync/signIn";
 
 export interface AccountNeed {
@@ -18,8 +19,10 @@ export const SIGN_IN_FIRST = "请先登录云账户。";
 /** What the failure says of the sign-in or the connection holds for everything else too. */
 function learnFrom(core: Core, account: CloudAccount, error: unknown): void {
   if (handleCloudError(core, account, error)) return;
-  // A pass tells whether the service is out of reach, and then notices when it is back.
-  if (classifyCloudError(error) === "network") requestPassLater(core, "retry");
+  // A slow answer is no lost connection. That one is over as soon as a pass gets through.
+  if (!(error instanceof CloudSyncError && error.code === "NETWORK_ERROR")) return;
+  publishCloudState(core, { cloudOnline: false });
+  requestPassLater(core, "retry");
 }
 
 /** Runs an operation in which the account takes part if one is signed in, and reports what it throws. */

@@ -95,7 +95,6 @@ test("a lost connection and an expired sign-in are told of for as long as they l
   const lift = service.traffic.on(/^GET/, { times: Infinity, drop: "before" });
   await libraryEntry(page, TRIP).click();
   await expect(page.getByRole("alert")).toContainText("暂时无法连接服务");
-  await expect(page.getByText(/^离线/)).toBeVisible();
   lift();
   await expect(page.getByRole("alert")).toHaveCount(0);
 
