@@ -50,6 +50,14 @@ export function AiSheet({ sheet, request, wording, children, ...shell }: AiSheet
   const { alertText, quote } = request;
   const [accountOpen, setAccountOpen] = useState(false);
   const signedIn = model.cloudAccount !== null && !needsSignIn(model);
+
+  /** What was said of the sign-in may no longer be so. */
+  function closeAccount() {
+    setAccountOpen(false);
+    request.setAlert("");
+    request.session.handlers.acknowledgeTrouble?.();
+  }
+
   return (
     <>
       <SheetShell
@@ -69,7 +77,7 @@ export function AiSheet({ sheet, request, wording, children, ...shell }: AiSheet
           <CloudAccountModal
             visible={accountOpen && visible}
             {...{ model, actions, frame, reducedMotion }}
-            onClose={() => setAccountOpen(false)}
+            onClose={closeAccount}
           />
         )}
       </LazyOverlayMount>

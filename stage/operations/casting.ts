@@ -130,7 +130,7 @@ export function createCastingOperations(current: CurrentStage): CastingActions {
   }
 
   const signedIn = <Fields>(refusal: string, task: (account: CloudAccount) => Outcome<Fields>) =>
-    withAccount(core, task, { refusal, detectsExpiry: true });
+    withAccount(core, task, { refusal });
 
   return {
     projectStagePublication: (publicationId) =>

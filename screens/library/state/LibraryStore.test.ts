@@ -1,4 +1,4 @@
-import type { AppActions, ContentSearchResult, LibraryEntry } from "@velmora/model";
+import type { ActionResult, AppActions, ContentSearchResult, LibraryEntry } from "@velmora/model";
 import { effectiveDocumentCollectionId } from "@velmora/storage";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { startDevice, succeeds } from "@/tests/support/device";
@@ -32,6 +32,25 @@ test("one operation runs at a time, and its failure stays until the next one sta
   expect(store.get().screenWarning).toBe("少了图片");
   await store.run(async () => ({ ok: true, message: "完成" }));
   expect(store.get().screenWarning).toBe("");
+});
+
+test("a map on its way to the trash holds up nothing else, and a late refusal is told", async () => {
+  const answer = Promise.withResolvers<ActionResult>();
+  const { device, store } = await openLibrary({
+    deleteDocument: () => answer.promise,
+    trashCloudDocument: () => answer.promise,
+  });
+  const moves = [
+    store.moveToTrash({ id: "jor-doc-seed", title: "" }),
+    store.moveToTrash({ id: "cloud", title: "", syncStatus: "cloud-only" }),
+  ];
+  expect(store.get()).toMatchObject({ operationRunning: false, leavingCloud: 1 });
+  expect(await store.handleCreateNewDocument()).toBe(true);
+  expect(device.model.entries).toHaveLength(2);
+
+  answer.resolve({ ok: false, message: "没有权限" });
+  await Promise.all(moves);
+  expect(store.get()).toMatchObject({ leavingCloud: 0, screenError: "没有权限" });
 });
 
 test("a new map joins the collection on show, but a failed one leaves no trace", async () => {

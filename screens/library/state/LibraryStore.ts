@@ -52,6 +52,10 @@ export interface LibraryState extends LibraryFilters, ContentSearchState {
   searchQuery: string;
   sidebarCollapsed: boolean;
   operationRunning: boolean;
+  /** What the running operation does, for the status line. */
+  operationText: string;
+  /** How many cloud maps are on their way to the trash. The library can be used meanwhile. */
+  leavingCloud: number;
   refreshing: boolean;
   screenError: string;
   /** What the last operation, though it succeeded, had to leave out. */
@@ -72,6 +76,8 @@ const INITIAL_STATE: LibraryState = {
   searchQuery: "",
   sidebarCollapsed: false,
   operationRunning: false,
+  operationText: "",
+  leavingCloud: 0,
   refreshing: false,
   screenError: "",
   screenWarning: "",
@@ -155,9 +161,9 @@ export class LibraryStore {
   }
 
   /** One operation at a time. Its failure goes to the alert line; a refusal shows nothing. */
-  async run(operation: () => Outcome): Promise<boolean> {
+  async run(operation: () => Outcome, operationText = "正在打开脑图…"): Promise<boolean> {
     if (this.get().operationRunning || this.inputs.model.busy) return false;
-    this.set({ operationRunning: true, screenError: "", screenWarning: "" });
+    this.set({ operationRunning: true, operationText, screenError: "", screenWarning: "" });
     const result = await reportingFailure(operation);
     this.set({
       operationRunning: false,
@@ -165,6 +171,22 @@ export class LibraryStore {
       ...(result.ok && result.incomplete && { screenWarning: result.message }),
     });
     return result.ok;
+  }
+
+  /** A map of the device leaves the list at once. Nobody has to wait for what the service does then. */
+  async moveToTrash(entry: LibraryEntry): Promise<void> {
+    this.closeEntrySheet();
+    if (this.get().operationRunning || this.inputs.model.busy) return;
+    const inCloudOnly = isCloudOnly(entry);
+    const trash = inCloudOnly ? this.actions.trashCloudDocument : this.actions.deleteDocument;
+    const count = Number(inCloudOnly);
+    const { leavingCloud } = this.get();
+    this.set({ leavingCloud: leavingCloud + count, screenError: "", screenWarning: "" });
+    const result = await reportingFailure(() => trash(entry.id));
+    this.set({
+      leavingCloud: this.get().leavingCloud - count,
+      ...(!result.ok && { screenError: result.message }),
+    });
   }
 
   /** A pull neither waits for other operations nor holds them up. */
@@ -283,7 +305,7 @@ export class LibraryStore {
   /** For the rows of the entry sheet, whose outcome shows on the screen. */
   closeEntrySheetAndRun(operation: () => Outcome): Promise<boolean> {
     this.closeEntrySheet();
-    return this.run(operation);
+    return this.run(operation, "正在处理脑图…");
   }
 
   /** `endEditing` gives the field's final text, which an input method may still be holding. */
