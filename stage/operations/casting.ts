@@ -46,9 +46,11 @@ export function createCastingOperations(current: CurrentStage): CastingActions {
     for (const cast of casts.values())
       if (nodeId && cast.address.documentId === document?.id) cast.noteCorrection(nodeId);
   });
-  core.on("overviewRefreshed", () => {
+  const catchUp = () => {
     for (const cast of casts.values()) cast.catchUp();
-  });
+  };
+  core.on("onlineChanged", (online) => online && catchUp());
+  core.on("overviewRefreshed", catchUp);
   core.on("unmounted", () => {
     for (const id of casts.keys()) forget(id);
   });
