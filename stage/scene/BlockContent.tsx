@@ -74,7 +74,7 @@ export function BlockContent({ canvas, block, emphasized }: BlockProps & { empha
 
 /** Why there is no picture. The audience can do nothing about it, and gets late pictures by itself. */
 function absenceOf({ assetId }: StageBlock, { published }: StageCanvasProps, failed: boolean) {
-  if (published) return assetId ? "图片加载失败，传到后会自动显示" : "这里还没有图片";
+  if (published) return failed ? "图片加载失败，传到后会自动显示" : "这里还没有图片";
   if (failed) return "图片加载失败，可在工作台替换或重新同步资源";
   return assetId
     ? "图片尚未传到本机。请在添加它的设备上联网打开演说，再在这里重新打开"
