@@ -240,6 +240,21 @@ describe("keys", () => {
     expect(close(editor)).toBe(false);
   });
 
+  test("the account sheet over a talk closes alone", async () => {
+    const { editor, device } = await editSeedMap();
+    const { stage } = await succeeds(device.actions.openOrCreateStage());
+    const dismiss = vi.fn();
+    editor.refs.stage.current = { dismiss, hasOpenSheet: () => false };
+    for (const close of [closeLayerOnBack, closeLayerOnEscape]) {
+      editor.set({ stage, overlay: { kind: "account" } });
+      close(editor);
+      expect(editor.now.overlay).toBeNull();
+      expect(dismiss).not.toHaveBeenCalled();
+    }
+    closeLayerOnEscape(editor);
+    expect(dismiss).toHaveBeenCalledOnce();
+  });
+
   test("escape closes a menu before the find bar that it covers", async () => {
     const { editor, view, topic } = await editSeedMap();
     editor.set({ findOpen: true });

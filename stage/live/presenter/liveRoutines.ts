@@ -61,6 +61,27 @@ export function createLiveRoutines(
     cast.send({ intent: "republish" });
   }
 
+  /** The presenter has asked for it, and a failure has kept his corrections back. */
+  let mustSendCorrections = false;
+
+  const sendCorrections = () =>
+    whileCasting("live-republish", "更新在线演说内容失败。", async (link) => {
+      mustSendCorrections = true;
+      await republish(link);
+      mustSendCorrections = false;
+      store.announce("已将最新修改同步推送给在线观众。");
+    });
+
+  const renewSignIn = () =>
+    whileCasting("live-republish", "更新在线演说内容失败。", async (link) => {
+      const { renewStageLiveCasting } = store.host().actions;
+      const { authorToken, accountToken } = required(
+        await renewStageLiveCasting(link.publicationId),
+      );
+      link.tokens = { authorToken, accountToken };
+      cast.send();
+    });
+
   async function enterDetourFor(text: string) {
     const known = new Set(store.get().script.detourScenes.map(({ id }) => id));
     const stage = await store.apply({ type: "scene.detourFromQuestion", text });
@@ -90,11 +111,10 @@ export function createLiveRoutines(
         }
       }),
 
-    onRepublishLive: () =>
-      whileCasting("live-republish", "更新在线演说内容失败。", async (link) => {
-        await republish(link);
-        store.announce("已将最新修改同步推送给在线观众。");
-      }),
+    onRepublishLive: sendCorrections,
+
+    /** The controls of a cast carry the sign-in. What nobody has sent still waits. */
+    onSignedInAgain: () => (mustSendCorrections ? sendCorrections() : renewSignIn()),
 
     onStopLive: () =>
       whileCasting("live-stop", "结束投屏失败。", async ({ publicationId, tokens }) => {
