@@ -94,9 +94,9 @@ async function restoreDocuments(
   backup: Record<string, unknown>,
   tally: Tally,
 ): Outcome {
-  const records = readRecords(entries);
-  const incoming = records.filter((record) => !isSpareSeed(core, record, backup));
-  tally.olderDocuments = records.length - incoming.length;
+  const readable = readRecords(entries);
+  const incoming = readable.filter((record) => !isSpareSeed(core, record, backup));
+  tally.olderDocuments = readable.length - incoming.length;
   const { result, merge } = await sendMerge(core, incoming);
   if (!merge) return result;
   const { plan, changedIds, unmark } = merge;
@@ -110,7 +110,7 @@ async function restoreDocuments(
   for (const id of refusal ? [] : changedIds) {
     if (!failedIds.includes(id)) countDocument(core, id, "restoredDocuments", tally);
   }
-  tally.failedDocuments = failedIds.length + entries.length - records.length;
+  tally.failedDocuments = failedIds.length + entries.length - readable.length;
   tally.documentsOverCapacity = plan.skippedCapacityIds.length;
   // Where there is no room for all, there may be some for a part.
   const apart = [...(refusal ? changedIds : []), ...plan.skippedOlderIds];
