@@ -2,8 +2,8 @@ import type { DocumentLineage } from "@velmora/format";
 import type { CloudRole } from "./cloudDocuments";
 
 /**
- * The id that the seed map once had on every device, whatever people had made of it there. A device's
- * own now goes on after this.
+ * The id that the seed map once had on every device, so that what a cloud tells of it need not be about
+ * this device's. Each now has one of its own that begins with it.
  */
 export const BUILTIN_SEED_DOCUMENT_ID = "jor-doc-seed";
 /** The time of a seed map that nobody has edited: every edit gives a record a later one. */
