@@ -90,7 +90,7 @@ test("the editor's menus and dialogs", async () => {
     await press("node-more", row);
     await visit(bar);
   }
-  await press("more", "doc-export", "export-mode-export", "export-format-pdf");
+  await press("more", "doc-export", "export-mode-export", "export-format-opml");
   await press("export-share-system");
   await waitFor(() => expect(phone.sharedOut).toHaveLength(1));
   await visit("export-share-modal", "export-mode-share");
