@@ -89,7 +89,7 @@ export function raiseListTitles(lines: Line[]): void {
       const goesOn = line.number === (numbered?.item.number ?? 0) + 1;
       if (numbered && goesOn) titles = withoutInnerTitles(titles, numbered.titleCount);
       numbered = { item: line, titleCount: titles.length };
-    } else if (line.kind === "text" && line.text && line.indent === 0) {
+    } else if (line.kind === "text" && line.text && (line.indent === 0 || parts.has(line))) {
       const leadsList = leadsListAt(lines, at);
       if (!isTitle(line, at, leadsList)) continue;
       const { series, level = BOLD_LINE.test(line.text) ? BOLD_LEVEL : undefined } =

@@ -29,7 +29,6 @@ export function markIndentedCode(lines: Line[]): void {
   };
 
   for (const [at, line] of lines.entries()) {
-    if (line.isParagraph && line.kind === "text") line.indent = 0;
     const before = lines[at - 1];
     const isApart = !before?.text || before.kind === "heading";
     const isDeep = line.indent >= CODE_INDENT && !line.isTabbed;

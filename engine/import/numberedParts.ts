@@ -74,7 +74,8 @@ export function findParts(lines: Line[]): ReadonlyMap<Line, Part> {
   for (const [at, line] of lines.entries()) {
     if (line.kind === "heading") headings += 1;
     if (line.kind === "heading" || line.kind === "item") isInItem = line.kind === "item";
-    const part = line.kind === "text" && line.indent === 0 ? partOf(line) : undefined;
+    const isOutside = line.indent === 0 || line.isParagraph;
+    const part = line.kind === "text" && isOutside ? partOf(line) : undefined;
     if (!part) continue;
     if (!part.isInner) isInItem = false;
     const key = `${headings} ${part.series}`;
