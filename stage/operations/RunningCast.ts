@@ -25,7 +25,7 @@ interface Due {
 
 /**
  * A cast that this device has started. When what the map allows, or what the presenter shows, is not what
- * was published, it publishes again. The presenter's own corrections wait until he sends them.
+ * was published, it publishes again. The presenter's own corrections wait until they are sent.
  */
 export class RunningCast {
   /** An overtaken publication would bring back what the next one has taken out. */
