@@ -1,4 +1,10 @@
-import { createSerialQueue, type DocumentRecord, findById, recordEquals } from "@velmora/format";
+import {
+  createSerialQueue,
+  type DocumentRecord,
+  type EngineDocument,
+  findById,
+  recordEquals,
+} from "@velmora/format";
 import type { AppModel, CloudAccount, ShownScene, StagePublication } from "@velmora/model";
 import { isCastEnded } from "@/cloud/service/stage/cast";
 import { republishStagePublication } from "@/cloud/service/stage/publications";
@@ -23,9 +29,26 @@ interface Due {
   renewal?: boolean;
 }
 
+/** Whether two states of one sheet differ only in what topics say. On a large map, a revision takes time. */
+function isRewording(before: EngineDocument | null, now: EngineDocument): boolean {
+  if (before?.id !== now.id || before.activeSheetId !== now.activeSheetId) return false;
+  if (before.nodes === now.nodes || before.nodes.length !== now.nodes.length) return false;
+  return now.nodes.every((node, index) => {
+    const was = before.nodes[index];
+    if (node === was) return true;
+    const { id, parentId, stageVisibility, assetIds } = node;
+    return (
+      id === was?.id &&
+      parentId === was.parentId &&
+      stageVisibility === was.stageVisibility &&
+      String(assetIds) === String(was.assetIds)
+    );
+  });
+}
+
 /**
  * A cast that this device has started. When what the map allows, or what the presenter shows, is not what
- * was published, it publishes again. The presenter's own corrections wait until he sends them.
+ * was published, it publishes again. The presenter's own corrections wait until they are sent.
  */
 export class RunningCast {
   /** An overtaken publication would bring back what the next one has taken out. */
@@ -84,11 +107,13 @@ export class RunningCast {
   }
 
   /** What the map no longer allows leaves at once, also when the presenter is no longer there. */
-  noteChange({ assetDataUris }: AppModel, previous: AppModel): void {
+  noteChange({ assetDataUris, document }: AppModel, previous: AppModel): void {
     const record = this.latestRecord();
     if (record && !recordEquals(record, this.record)) {
       this.record = record;
-      this.catchUp();
+      const { documentId, sheetId } = this.address;
+      const isOpen = document?.id === documentId && document.activeSheetId === sheetId;
+      if (!isOpen || !isRewording(previous.document, document)) this.catchUp();
     }
     if (assetDataUris !== previous.assetDataUris && this.pictures.lacksAnyOf(assetDataUris))
       this.pictures.sendLater();

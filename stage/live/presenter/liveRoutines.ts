@@ -45,11 +45,15 @@ export function createLiveRoutines(
     if (store.get().sheet === "live") store.showSheet(null);
   }
 
+  /** The presenter has sent them, and a failure has kept them back. */
+  let mustSendCorrections = false;
+
   async function publish(link?: PresenterLink) {
     const { startStageLiveCasting } = store.host().actions;
     await commitDrafts();
     const casting = required(await startStageLiveCasting(link?.publicationId));
     const { stage, authorToken, accountToken } = casting;
+    mustSendCorrections = false;
     // To show the stage already sends a control.
     if (link) link.tokens = { authorToken, accountToken };
     if (stage) store.showStage(stage);
@@ -61,14 +65,10 @@ export function createLiveRoutines(
     cast.send({ intent: "republish" });
   }
 
-  /** The presenter has asked for it, and a failure has kept his corrections back. */
-  let mustSendCorrections = false;
-
   const sendCorrections = () =>
     whileCasting("live-republish", "更新在线演说内容失败。", async (link) => {
       mustSendCorrections = true;
       await republish(link);
-      mustSendCorrections = false;
       store.announce("已将最新修改同步推送给在线观众。");
     });
 
