@@ -26,7 +26,7 @@ import {
 } from "./belongings";
 import { WEB_RECORD_NAMES } from "./formats";
 import { markLocalOnlyIds, mayStillArrive } from "./localOnly";
-import { isSpareSeed } from "./samples";
+import { isSpareSeed } from "./spareSeed";
 import { timeToRecord } from "./syncMarks";
 import {
   emptyTally,

@@ -19,7 +19,7 @@ import { restoreAssetsList, restoreMethods, restoreShelf, restoreStageDraft } fr
 import { markLocalOnlyIds, mayStillArrive, type Unmark } from "./localOnly";
 import { capacityFor, type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";
 import { countDocument, importDocument } from "./restoreImported";
-import { isSpareSeed } from "./samples";
+import { isSpareSeed } from "./spareSeed";
 import { distrustSyncMarks, laterThanMark } from "./syncMarks";
 import { emptyTally, localOnlyRemark, phrasesOf, SHORTFALLS, type Tally } from "./tally";
 
