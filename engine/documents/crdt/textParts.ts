@@ -148,6 +148,7 @@ function likeliestPairs(
  */
 function pairFilledIn(before: readonly string[], after: readonly string[]): number[] | undefined {
   const added = after.length - before.length;
+  if (added < 0) return undefined;
   const isKept = (from: number, to: number) => {
     const [old = "", line = ""] = [before[from], after[to]];
     return line === old || (old.trim() !== "" && line.startsWith(old));
@@ -163,7 +164,7 @@ function pairFilledIn(before: readonly string[], after: readonly string[]): numb
     if (!isKept(at, at)) break;
     gain += isSame(at, at) - isSame(at, at + added);
   }
-  if (added < 0 || start < 0) return undefined;
+  if (start < 0) return undefined;
 
   const origins = after.map((_, i) => (i < start ? i : i < start + added ? -1 : i - added));
   const run = new Set(after.slice(start, start + added));

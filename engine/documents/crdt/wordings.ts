@@ -114,7 +114,10 @@ class WordingHistory {
 
   private get(stamp: Stamp): Wording {
     if (!this.known.has(stamp)) this.readUpTo(idOf(stamp));
-    return this.known.get(stamp) ?? lost();
+    const wording = this.known.get(stamp) ?? lost();
+    const { after, from } = wording;
+    if (after.length > 1 && from !== undefined) this.merges.set([...after].sort().join(), from);
+    return wording;
   }
 
   /** What a writer noted shortly before is likely to be asked for next. */
@@ -123,10 +126,7 @@ class WordingHistory {
     const changes = this.doc.exportJsonInIdSpan({ peer, counter, length: last - counter + 1 });
     for (const { counter, content } of changes.flatMap(({ ops }) => ops)) {
       const wording = "value" in content && parse(content.value);
-      if (!wording) continue;
-      this.known.set(stampOf({ peer, counter }), wording);
-      const { after, from } = wording;
-      if (after.length > 1 && from !== undefined) this.merges.set([...after].sort().join(), from);
+      if (wording) this.known.set(stampOf({ peer, counter }), wording);
     }
   }
 

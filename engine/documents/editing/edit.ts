@@ -102,7 +102,7 @@ export function travel(library: Library, direction: "undo" | "redo"): { nodeId?:
   }
   if (transaction.changes.length > 0) {
     stacks[direction === "undo" ? "redo" : "undo"].push(stepOf(transaction, content, step.sheetId));
-    // What they concern may be back now, having been moved to where it was deleted.
+    // Some may be about a branch that this step has just brought back, and come next.
     stacks[direction].push(...passedOver);
   }
   recordDepartures(transaction.replica, content, transaction.changes);
