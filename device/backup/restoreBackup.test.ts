@@ -357,6 +357,9 @@ test.each([
   const copies = () => phone.model.entries.filter(({ title }) => title === "计划（本机副本）");
 
   const other = await takenInAnew();
+  // A history tells its time only to the second.
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2000 });
+  onTestFinished(() => void vi.useRealTimers());
   await addTopic(other, "后来写的");
   const { text } = await backUp(other, options);
   for (const _ of ["once", "again"]) await succeeds(restore(phone, text, options));
