@@ -99,6 +99,39 @@ test("the clean-up keeps a picture for as long as a presentation uses it", async
   expect(await loadMobileAssetAsync(assetId)).toBeNull();
 });
 
+test("the clean-up keeps a picture that a talk's undo or redo can bring back, until its map goes", async () => {
+  const { device, id } = await deviceWithImage();
+  const { actions, modules } = device;
+  modules.files.deviceFiles.willPick("讲稿.png", "slide");
+  const picked = await succeeds(actions.pickAndRegisterStageImage());
+  if (picked.canceled) throw new Error("No picture was picked");
+  const { assetId, name, mimeType } = picked;
+  const [scene] = (await succeeds(actions.openOrCreateStage())).stage.scenes;
+  const [sceneId, blockId] = [scene?.id ?? "", scene?.blocks.at(-1)?.id ?? ""];
+  const asset = { assetId, name, mimeType, cached: true };
+  await succeeds(actions.applyStageCommand({ type: "block.setAsset", sceneId, blockId, ...asset }));
+  const expectKept = async () => {
+    await succeeds(actions.closeDocument());
+    ageImages(device);
+    await succeeds(actions.gcOrphanAssets());
+    expect(await modules.storage.loadMobileAssetAsync(assetId)).not.toBeNull();
+    await succeeds(actions.openDocument(id));
+    await succeeds(actions.openOrCreateStage());
+  };
+
+  await succeeds(actions.openOrCreateStage({ forceRecreate: true }));
+  await expectKept();
+  expect((await succeeds(actions.stageUndo())).stage.serialized).toContain(assetId);
+  await succeeds(actions.stageUndo());
+  await expectKept();
+  expect((await succeeds(actions.stageRedo())).stage.serialized).toContain(assetId);
+
+  await succeeds(device.core.runDocumentOperation("deleteRecord", { id }));
+  await modules.storage.clearSavedStageAsync(id);
+  await succeeds(actions.gcOrphanAssets());
+  expect(await modules.storage.loadMobileAssetAsync(assetId)).toBeNull();
+});
+
 const NOT_READY = "本地文档尚未就绪，为保护图片数据已跳过清理。";
 
 test.each<[string, string, (device: Device) => unknown]>([

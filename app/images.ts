@@ -10,6 +10,7 @@ import {
 import {
   garbageCollectMobileAssetsAsync,
   inspectAllSavedStageAssetRefsAsync,
+  listCutAssetIds,
   listStoredMobileAssetInventoryAsync,
   loadMobileAssetsDataUrisAsync,
   type MobileAssetGcResult,
@@ -112,7 +113,7 @@ async function removeOrphans(runtime: AppRuntimeState, graceMs: number): Promise
   const copied = copiedSubtree?.assets.map(({ id }) => id) ?? [];
   const result = await garbageCollectMobileAssetsAsync({
     referencedIds: [...inDocuments, ...inDrafts.assetIds],
-    protectedIds: [...Object.keys(assetDataUris), ...copied],
+    protectedIds: [...Object.keys(assetDataUris), ...copied, ...(await listCutAssetIds())],
     graceMs,
   });
   publishCounts(runtime, { assetCount: result.remainingCount, assetBytes: result.remainingBytes });

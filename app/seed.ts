@@ -1,5 +1,5 @@
 import type { DocumentRecord } from "@velmora/format";
-import { BUILTIN_SEED_DOCUMENT_ID } from "@velmora/model";
+import { BUILTIN_SEED_DOCUMENT_ID, SEED_UPDATED_AT } from "@velmora/model";
 
 /**
  * The library of a device that has never stored one. The snapshot is a constant, not built at
@@ -9,7 +9,7 @@ export const LEGACY_RECORDS: readonly DocumentRecord[] = [
   {
     id: BUILTIN_SEED_DOCUMENT_ID,
     title: "项目梳理",
-    updatedAt: Date.UTC(2026, 10, 5),
+    updatedAt: SEED_UPDATED_AT,
     snapshot: [
       "bG9ybwAAAAAAAAAAAAAAAPKmFnYAAx0EAABMT1JPAAQiTRhgQILiAwAA8AMAfwB/ARABVprmwQ687wABAQABAPAN",
       "CQGAnN6uDQABALMBIAQBAAASBAEDABQEAAAACAUAQBAEAAIPADACAB4PABBOCgAQUgoAEFgKABBcCgAQagoAEG4K",

@@ -197,13 +197,13 @@ test("a map that no cloud takes keeps its place on the shelf at the first sign-i
   const phone = await startDevice();
   phone.modules.foreground.setForeground(false);
   const { collectionId } = await succeeds(phone.actions.createCollection("入门"));
-  await succeeds(phone.actions.assignDocumentCollection("jor-doc-seed", collectionId));
-  await succeeds(phone.actions.toggleDocumentPin("jor-doc-seed"));
+  await succeeds(phone.actions.assignDocumentCollection(phone.sampleId, collectionId));
+  await succeeds(phone.actions.toggleDocumentPin(phone.sampleId));
   await signIn(phone, service, ANNA);
   await runPass(phone, "login");
   expect(phone.model.libraryShelf).toMatchObject({
     collections: [{ name: "入门" }],
-    documents: { "jor-doc-seed": { collectionId, pinnedAt: expect.any(String) } },
+    documents: { [phone.sampleId]: { collectionId, pinnedAt: expect.any(String) } },
   });
   expect(service.state.accountByEmail(ANNA)?.shelf).toMatchObject({ documents: {} });
 });

@@ -1,6 +1,5 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { PortableDocument } from "@velmora/format";
-import { BUILTIN_SEED_DOCUMENT_ID } from "@velmora/model";
 import { expect, test } from "vitest";
 import type { CloudService } from "@/tests/service/service";
 import type { Fault } from "@/tests/service/traffic";
@@ -82,7 +81,7 @@ interface Turn extends Member {
 /** Three devices of two accounts, whose users do whatever the library offers them. */
 class World {
   private readonly maps = new Map<string, Promises>();
-  private readonly seenIds = new Set([BUILTIN_SEED_DOCUMENT_ID]);
+  private readonly seenIds = new Set<string>();
   private readonly members: Member[] = [];
   private readonly service: CloudService;
   /** The map whose purge is being confirmed under a warning that names the cloud. */
@@ -109,6 +108,7 @@ class World {
     this.members.push({ device: owner, email: ANNA });
     for (const email of [ANNA, BEN])
       this.members.push({ device: await liveDevice(this.service, email), email });
+    for (const { device } of this.members) this.seenIds.add(device.sampleId);
     for (const title of ["计划", "笔记", "相册"]) {
       const id = await owner.createMap(title);
       await this.attachImage(owner, title);

@@ -124,7 +124,7 @@ test("two new users, from registering to closing the account", async () => {
   expect(anna.model).toMatchObject({
     cloudAccount: null,
     document: null,
-    entries: [{ id: "jor-doc-seed" }],
+    entries: [{ id: anna.sampleId }],
   });
   expect(await anna.actions.loginCloud(ANNA, PASSWORD)).toMatchObject({ ok: false });
   await succeeds(anna.actions.loginCloud(ANNA, "第二个密码 2"));

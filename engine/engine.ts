@@ -22,7 +22,7 @@ import { refuse } from "./documents/refuse";
 import { exportActions } from "./export/exportContent";
 import type { Handler, Handlers, Outcome } from "./handler";
 import { importActions } from "./import/importContent";
-import { ReplyEncoder } from "./ReplyEncoder";
+import { type Omissions, ReplyEncoder } from "./ReplyEncoder";
 import { stageActions } from "./stage/actions";
 
 const HANDLERS = new Map<unknown, Handler>(
@@ -60,14 +60,13 @@ const summariesOf = (library: Library, records: readonly DocumentRecord[]) =>
 function stateOf(
   library: Library,
   { replyForm }: Outcome,
-  before: readonly DocumentRecord[],
+  known: ReadonlySet<DocumentRecord>,
 ): [state: State, leftOut?: object[]] {
   if (replyForm === "light") return [{ ...NO_STATE, lightweight: true }];
   const [document, records] = [library.shownDocument(), library.records()];
   if (replyForm !== "delta")
     return [{ records, summaries: summariesOf(library, records), document }];
 
-  const known = new Set(before);
   const recordsDelta = records.filter((record) => !known.has(record));
   const unchanged = records.filter((record) => known.has(record));
   return [
@@ -100,18 +99,18 @@ export function createEngine(onBreakdown?: () => void): Engine {
     }
     const handler = HANDLERS.get(action) ?? refuse("NOT_IMPLEMENTED", "当前版本不支持这项操作。");
     const run = async (): Promise<Outcome> => (await handler.run(library, payload)) ?? {};
-    const encode = ({ nodeId, extras, brought }: Outcome, state: State, leftOut?: object[]) =>
-      encoder.encode({ id: String(id), ok: true, ...state, nodeId, extras }, baseId, {
-        leftOut,
-        brought,
-      });
+    const encode = ({ nodeId, extras }: Outcome, state: State, omissions?: Omissions) =>
+      encoder.encode({ id: String(id), ok: true, ...state, nodeId, extras }, baseId, omissions);
     if (!handler.changes) return encode(await run(), NO_STATE);
 
     return inTurn(() =>
       library.atomically(async () => {
         const before = library.records();
         const outcome = await run();
-        return encode(outcome, ...stateOf(library, outcome, before));
+        const known = new Set(before);
+        const isStored = outcome.isStored ?? library.records().every((one) => known.has(one));
+        const [state, leftOut] = stateOf(library, outcome, known);
+        return encode(outcome, state, { leftOut, brought: outcome.brought, isStored });
       }),
     );
   }

@@ -13,6 +13,8 @@ export interface Outcome {
   replyForm?: "delta" | "light";
   /** The records that came with the request, which the host need not be sent again. */
   brought?: readonly DocumentRecord[];
+  /** The device has all records already. By default that is so when the action changed none. */
+  isStored?: boolean;
 }
 
 // biome-ignore lint/suspicious/noConfusingVoidType: most handlers have nothing to return.

@@ -107,8 +107,8 @@ export const MapView = memo(function MapView(inputs: DocumentViewInputs) {
   const [gate] = useState(() => createTapGate());
   const { layout, queue, camera } = useMeasuredLayout(inputs, size, gate);
   const { paint, projection, canvas } = layout;
-  const { beforeFreePlacement, locate } = camera;
-  const scene = { inputs, projection, canvas, beforeFreePlacement, locate };
+  const { beforeDrop, beforeFreePlacement, locate } = camera;
+  const scene = { inputs, projection, canvas, beforeDrop, beforeFreePlacement, locate };
   const { drag, presses, ...watch } = useMapInteraction(scene, gate);
   const drawn = useDrawnMap(inputs, canvas, drag, size);
   useLargeMapReport(inputs, canvas);

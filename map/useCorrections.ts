@@ -1,8 +1,9 @@
 // How the camera makes up for layouts that move the map under it.
-import { type NodePosition, rectCenter } from "@velmora/geometry";
+import { type NodePosition, rectCenter, usableArea } from "@velmora/geometry";
 import { useLayoutEffect, useState } from "react";
 import { type CameraScene, coveredBy, isInView, isOnScreen, shownPart } from "./cameraScene";
 import type { BatchTiming } from "./canvas/measurementQueue";
+import { VIEW_MARGIN } from "./viewport/commands";
 
 function nearestToCenter({ inputs, canvas: { positions }, size }: CameraScene) {
   const pose = inputs.viewportRef.current?.getViewport();
@@ -64,15 +65,47 @@ interface Kept {
   held: boolean;
 }
 
+interface Drop {
+  nodeId: string;
+  /** The topic under the finger. */
+  targetId: string;
+}
+
+/** How far to move so that the span from `start` lies between `low` and `high`, or at least begins there. */
+function wayInto(start: number, length: number, low: number, high: number): number {
+  return start < low || length > high - low ? start - low : Math.max(0, start + length - high);
+}
+
+/** Who drops a topic looks at the one under the finger. That stays, but for what it takes to show both. */
+function followDrop({ nodeId, targetId }: Drop, before: CameraScene, scene: CameraScene): void {
+  const { inputs, canvas, size } = scene;
+  const [from, to] = [before, scene].map(({ canvas }) => canvas.byId.get(targetId));
+  const dropped = canvas.byId.get(nodeId);
+  const viewport = inputs.viewportRef.current;
+  if (!from || !to || !dropped || !viewport || !size) return;
+  const { scale, ...pose } = viewport.getViewport();
+  const part = shownPart(dropped);
+  const area = usableArea(size, coveredBy(scene), VIEW_MARGIN);
+  const shiftOn = (axis: "x" | "y", side: "width" | "height") => {
+    const shift = to[axis] - from[axis];
+    const start = (part[axis] - shift) * scale + pose[axis];
+    // Not quite at the edge, for the topic's height may yet prove to be another.
+    const [low, high] = [area[axis] + VIEW_MARGIN, area[axis] + area[side] - VIEW_MARGIN];
+    return shift + wayInto(start, part[side] * scale, low, high) / scale;
+  };
+  viewport.followContent({ x: shiftOn("x", "width"), y: shiftOn("y", "height") });
+}
+
 /** Holds the topic still from the first layout on that would take it out of view. */
-function keepInView(kept: Kept, before: CameraScene, scene: CameraScene): void {
+function keepInView(kept: Kept, before: CameraScene, scene: CameraScene, drop?: Drop): void {
   const { inputs, canvas, size } = scene;
   const [from, to] = [before.canvas, canvas].map(({ byId }) => byId.get(kept.id ?? ""));
   const viewport = inputs.viewportRef.current;
   if (!from || !to || !viewport || !size) return;
   const pose = viewport.getViewport();
   kept.held = isOnScreen(from, pose, size) && (kept.held || !isInView(to, pose, scene));
-  if (kept.held) holdingStill(from)(scene);
+  if (kept.held && drop) followDrop(drop, before, scene);
+  else if (kept.held) holdingStill(from)(scene);
   // In another place a topic may also be larger, or lie under chrome that has come with the change.
   if (isInView(from, pose, before)) viewport.revealRect(shownPart(to));
 }
@@ -129,6 +162,7 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
   let announced: Correction | undefined;
   let kept: Kept = { id: opened.inputs.selectedId, held: false };
   let placed = false;
+  let dropped: Drop | undefined;
 
   function keepFrom(before: CameraScene, scene: CameraScene, toggledId: string | undefined) {
     const { selectedId } = scene.inputs;
@@ -144,6 +178,15 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
     }
   }
 
+  /** The drop that this scene is the first to show. */
+  function landedDrop(before: CameraScene, scene: CameraScene): Drop | undefined {
+    const drop = dropped;
+    const [from, to] = [before, scene].map(({ canvas }) => canvas.byId.get(drop?.nodeId ?? ""));
+    if (from?.node === to?.node) return undefined;
+    dropped = undefined;
+    return drop?.nodeId === kept.id ? drop : undefined;
+  }
+
   /** Makes up for a new layout. Of the rules, the first that applies decides. */
   function makeUpFor(before: CameraScene, scene: CameraScene) {
     const viewport = scene.inputs.viewportRef.current;
@@ -155,7 +198,7 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
     // The camera goes with the field of an edited title by itself.
     if (scene.inputs.editing) return;
     if (isLeftAlone(before, scene)) viewport?.fitContent();
-    else keepInView(kept, before, scene);
+    else keepInView(kept, before, scene, landedDrop(before, scene));
   }
 
   return {
@@ -188,6 +231,9 @@ function createCorrector(opened: CameraScene, latest: () => CameraScene) {
       if (waited) kept = { ...kept, held: false };
       // Topics that come into view are measured only once the camera rests.
       else if (moved) kept = { id: lookedAt(latest(), kept.id)?.node.id ?? null, held: true };
+    },
+    beforeDrop(nodeId: string, targetId: string) {
+      dropped = { nodeId, targetId };
     },
     /** A topic put beyond the top or the left edge moves the canvas's origin, and all on it. */
     beforeFreePlacement() {

@@ -1,5 +1,5 @@
 import type { ComponentRef, ReactNode } from "react";
-import { type KeyDownEvent, StyleSheet, View } from "react-native";
+import { type KeyDownEvent, StyleSheet, View, type ViewProps } from "react-native";
 
 export interface KeyPress {
   /** As the web names it: "a", "Enter", "Escape". */
@@ -12,6 +12,8 @@ export interface KeyPress {
   repeat?: boolean;
   /** The field with the focus types it even when a handler has taken it, as on Android. */
   typedAnyway?: boolean;
+  /** The focus is, or was last, in a view that has the props of `keyArea`. */
+  inKeyArea?: boolean;
 }
 
 /** Answers true when it has taken the key. */
@@ -40,6 +42,20 @@ function holdFocus(view: ComponentRef<typeof View>) {
   };
 }
 
+let inKeyArea = false;
+
+/** Props for a view beside the map whose controls have a use of their own for the keys. */
+export const keyArea: ViewProps = {
+  onFocus() {
+    inKeyArea = true;
+  },
+};
+
+/** Hears of every focus before the area around it does. */
+function leaveKeyArea(): void {
+  inKeyArea = false;
+}
+
 /** Android does not mark a repeat: it reports the same key again, with no release in between. */
 let keyStillDown: string | undefined;
 
@@ -54,7 +70,7 @@ function deliver({ nativeEvent }: KeyDownEvent): void {
   const repeat = name === keyStillDown;
   keyStillDown = name;
   const modifiers = { mod: ctrlKey || metaKey, shift: shiftKey, alt: altKey };
-  const press = { key: name, ...modifiers, repeat, typedAnyway: true };
+  const press = { key: name, ...modifiers, repeat, typedAnyway: true, inKeyArea };
   [...handlers].some((handler) => handler(press));
 }
 
@@ -63,6 +79,7 @@ export function KeySurface({ children }: { children: ReactNode }) {
   return (
     <View
       collapsable={false}
+      onFocusCapture={leaveKeyArea}
       onKeyDownCapture={deliver}
       onKeyUpCapture={noteRelease}
       style={styles.fill}

@@ -10,9 +10,16 @@ const FLAGS = {
 // The permission alone would make stores hide the application from devices without a camera.
 const OPTIONAL_FEATURES = ["android.hardware.camera", "android.hardware.camera.autofocus"];
 
+/** Some keyboards bring keys to navigate with, and Android would start the activity anew for them. */
+function stayForNavigationKeys({ $: activity }) {
+  const changes = new Set(activity["android:configChanges"]?.split("|"));
+  activity["android:configChanges"] = [...changes.add("navigation")].join("|");
+}
+
 module.exports = (config) =>
   withAndroidManifest(config, (mod) => {
     Object.assign(AndroidConfig.Manifest.getMainApplicationOrThrow(mod.modResults).$, FLAGS);
+    stayForNavigationKeys(AndroidConfig.Manifest.getMainActivityOrThrow(mod.modResults));
     const { manifest } = mod.modResults;
     const others = (manifest["uses-feature"] ?? []).filter(
       ({ $ }) => !OPTIONAL_FEATURES.includes($["android:name"]),

@@ -50,6 +50,14 @@ export function AiSheet({ sheet, request, wording, children, ...shell }: AiSheet
   const { alertText, quote } = request;
   const [accountOpen, setAccountOpen] = useState(false);
   const signedIn = model.cloudAccount !== null && !needsSignIn(model);
+
+  /** What was said of the sign-in may no longer be so. */
+  function closeAccount() {
+    setAccountOpen(false);
+    request.setAlert("");
+    request.session.handlers.acknowledgeTrouble?.();
+  }
+
   return (
     <>
       <SheetShell
@@ -64,12 +72,12 @@ export function AiSheet({ sheet, request, wording, children, ...shell }: AiSheet
           <SignInCard sheet={sheet} wording={wording} onSignIn={() => setAccountOpen(true)} />
         )}
       </SheetShell>
-      <LazyOverlayMount visible={accountOpen}>
+      <LazyOverlayMount visible={accountOpen && visible}>
         {() => (
           <CloudAccountModal
-            visible={accountOpen}
+            visible={accountOpen && visible}
             {...{ model, actions, frame, reducedMotion }}
-            onClose={() => setAccountOpen(false)}
+            onClose={closeAccount}
           />
         )}
       </LazyOverlayMount>

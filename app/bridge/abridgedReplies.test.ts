@@ -1,11 +1,16 @@
 import {
+  bytesToBase64,
   type EngineAction,
   type EnginePayload,
   type EngineRequest,
   MAX_ENGINE_MESSAGE_CHARS,
+  sha256Hex,
+  utf8Bytes,
 } from "@velmora/format";
 import { afterEach, expect, test, vi } from "vitest";
+import { newDocument, newSheet } from "@/engine/documents/outline";
 import { createEngine } from "@/engine/engine";
+import { writePackage } from "@/engine/files/documentPackage";
 import { EngineClient } from "@/tests/support/engineClient";
 import { seededRandom } from "@/tests/support/random";
 import { randomEdit } from "@/tests/support/randomEdits";
@@ -127,4 +132,48 @@ test("a library that no start could send whole is refused, however short the rep
   const note = "长".repeat(10_000);
   const reply = await client.request("setNote", { nodeId: client.document.rootId, note });
   expect(reply.message).toContain("上限");
+});
+
+/** Fills the library up to `room` characters with a map that cannot be read. */
+async function leaveRoom(client: EngineClient, room: number) {
+  const { records } = await client.run("snapshot", {});
+  const length = MAX_ENGINE_MESSAGE_CHARS - JSON.stringify(records).length - room;
+  const ballast = { id: "ballast", title: "", snapshot: "!".repeat(length), updatedAt: 1 };
+  return (await client.run("restore", { records: [...records, ballast] })).records;
+}
+
+test("a full library still shows its largest maps, and says how to make room for an edit", async () => {
+  const { page, client } = await connect();
+  const topics = Array.from({ length: 1000 }, (_, at) => `主题 ${at}`).join("\n");
+  await client.run("pasteOutlineText", { parentId: client.document.rootId, outlineText: topics });
+  const { id, rootId } = client.document;
+  await client.run("close", {});
+  const records = await leaveRoom(client, 20_000);
+
+  page.engine = createEngine();
+  await client.run("restore", { records });
+  await client.run("open", { id });
+  expect(client.document.nodes.length).toBeGreaterThan(1000);
+  const full = await client.request("setTitle", { nodeId: rootId, title: "改名" });
+  expect(full.message).toContain("回收站中彻底清除");
+  expect((await client.run("snapshot", {})).records).toEqual(records);
+
+  await client.run("deleteRecord", { id: "ballast" });
+  await client.run("setTitle", { nodeId: rootId, title: "改名" });
+});
+
+test("the pictures of a file need no room among the maps, but must fit in one message", async () => {
+  const { client } = await connect();
+  await leaveRoom(client, 100_000);
+  const fileWith = (size: number) => {
+    const picture = new Uint8Array(size).fill(7);
+    picture.set(utf8Bytes("GIF89a"));
+    const images = new Map([[`sha256:${sha256Hex(picture)}`, picture]]);
+    const document = newDocument("照片", [newSheet({ title: "照片" })]);
+    const assets = [...images.keys()].map((id) => ({ id, mimeType: "image/gif" }));
+    return { bytesBase64: bytesToBase64(writePackage({ ...document, assets }, images)) };
+  };
+  const { importedAssets } = await client.ask("importContent", fileWith(600_000));
+  expect(importedAssets).toHaveLength(1);
+  expect((await client.request("importContent", fileWith(750_000))).message).toContain("上限");
 });

@@ -189,7 +189,7 @@ test("maps are started, copied and renamed from the library, newest first", asyn
   await succeeds(actions.startOfficialMethod(device.model.officialMethods[0]?.id ?? "", " 复盘 "));
   const { id } = device.document;
   await succeeds(actions.duplicateDocument(id));
-  await succeeds(actions.renameLibraryDocument("jor-doc-seed", "旧项目"));
+  await succeeds(actions.renameLibraryDocument(device.sampleId, "旧项目"));
   await device.restart();
 
   const { entries } = device.model;

@@ -4,10 +4,10 @@ import {
   type Outcome,
   reportingFailure,
   type TopicActions,
-  withoutReply,
 } from "@velmora/model";
 import { pickLocalImageFile } from "@/device/files";
 import { MAX_IMAGE_BYTES, storePickedImage } from "@/device/pickedImage";
+import { copySubtree, cutSubtree, offerCutBranch, pasteSubtree } from "./clipboard";
 import { ifGiven } from "./payload";
 
 /** Picks and stores the image before entering the queue, so that neither holds up other edits. */
@@ -29,31 +29,9 @@ async function attachNodeImage(core: Core, nodeId: string, alt: string | undefin
   });
 }
 
-async function copySubtree(core: Core, nodeId: string): Outcome {
-  const { ok, message, extras } = await core.requestEngine("copySubtree", { nodeId });
-  if (!ok || !extras?.subtree) return failure(message || "复制子树失败。");
-  core.setModel({ copiedSubtree: extras.subtree });
-  return { ok: true, nodeId };
-}
-
-async function cutSubtree(core: Core, nodeId: string): Outcome {
-  const result = await core.runDocumentOperation("cutSubtree", { nodeId });
-  // A cut whose write failed is on screen and will be saved, so its branch must not be lost.
-  const { extras } = (result.ok ? result.reply : core.unsavedReply) ?? {};
-  const subtree = extras && "subtree" in extras ? extras.subtree : undefined;
-  if (subtree && (result.ok || subtree.rootId === nodeId))
-    core.setModel({ copiedSubtree: subtree });
-  return result.ok ? withoutReply(result) : result;
-}
-
-async function pasteSubtree(core: Core, parentId: string): Outcome {
-  const subtree = core.latestModel.copiedSubtree;
-  if (!subtree) return failure("剪贴板中还没有已复制的子树。");
-  return core.runAction("pasteSubtree", { parentId, subtree });
-}
-
 export function createTopicOperations(core: Core): TopicActions {
   const { runAction } = core;
+  offerCutBranch(core);
   return {
     setNodeTitle: (nodeId, title, base) => runAction("setTitle", { nodeId, title, base }),
     setNodeNote: (nodeId, note, format, base) =>

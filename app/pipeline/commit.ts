@@ -5,7 +5,7 @@ import {
   recordEquals,
   recordsEqual,
 } from "@velmora/format";
-import { BUILTIN_SEED_DOCUMENT_ID, type CommitOptions } from "@velmora/model";
+import type { CommitOptions } from "@velmora/model";
 import { primeNewDocumentLocalState, warmDocumentLocalState } from "@velmora/storage";
 import { changeAutoSyncMeta, lowerStaleSyncMarks } from "@/cloud/sync/bookkeeping";
 import { recordCreatedDocuments } from "@/cloud/sync/metadata";
@@ -36,7 +36,7 @@ function noteEdit(
   previous: readonly DocumentRecord[],
   next: DocumentRecord[],
 ) {
-  const known = idsOf(previous).add(BUILTIN_SEED_DOCUMENT_ID);
+  const known = idsOf(previous);
   const createdIds = next.map(({ id }) => id).filter((id) => !known.has(id));
   const nextById = new Map(next.map((record) => [record.id, record]));
   const changedIds = previous

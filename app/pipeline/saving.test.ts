@@ -133,14 +133,14 @@ test.each(["save", "closeDocument"] as const)(
     device.store.holdWhen = (operation) => (writesRecords(operation) ? gate.opened : undefined);
     device.store.failWhen = writesRecords;
     await renameInBackground(device, id, "协作者的标题");
-    await succeeds(device.actions.openDocument("jor-doc-seed"));
+    await succeeds(device.actions.openDocument(device.sampleId));
 
     gate.open();
     await device.settle();
     expect(device.model).toMatchObject({
       saveState: "error",
       saveError: "未能保存到本机：存储不可用",
-      document: { id: "jor-doc-seed" },
+      document: { id: device.sampleId },
     });
     await device.actions.deleteNode("missing");
     expect(device.model.saveState).toBe("error");
@@ -174,7 +174,7 @@ test("a background operation decides inside the queue, and its deletion closes t
   await succeeds(remove("新计划"));
   expect(device.model.document).toBeNull();
   await device.restart();
-  expect(device.model.entries.map((entry) => entry.id)).toEqual(["jor-doc-seed"]);
+  expect(device.model.entries.map((entry) => entry.id)).toEqual([device.sampleId]);
 });
 
 test("two devices in one test share nothing", async () => {

@@ -19,13 +19,14 @@ async function seedLibrary() {
   await succeeds(actions.assignDocumentCollection(id, collectionId));
   await succeeds(actions.toggleDocumentPin(id));
   await device.settle();
-  return { entries: new Map(device.store.entries), id, design, build, collectionId, trashedId };
+  const { sampleId, store } = device;
+  return { entries: new Map(store.entries), id, design, build, collectionId, trashedId, sampleId };
 }
 
 type Library = Awaited<ReturnType<typeof seedLibrary>>;
 
 /** Edits like a user who presses "retry" after a failure. Returns the checks that this has earned. */
-async function tellStory(device: Device, { id, design, build }: Library) {
+async function tellStory(device: Device, { id, design, build, sampleId }: Library) {
   const attach = (content: Buffer | string) => () => {
     device.modules.files.deviceFiles.willPick("照片.png", content);
     return device.actions.attachNodeImage(build);
@@ -48,10 +49,10 @@ async function tellStory(device: Device, { id, design, build }: Library) {
       () => device.actions.quickCapture("买牛奶"),
       () => expect(device.model.entries.flatMap(({ branches }) => branches)).toContain("买牛奶"),
     ],
-    [() => device.actions.deleteDocument("jor-doc-seed")],
+    [() => device.actions.deleteDocument(sampleId)],
     [
-      () => device.actions.purgeTrashDocument("jor-doc-seed"),
-      () => expect(device.model.entries.map((entry) => entry.id)).not.toContain("jor-doc-seed"),
+      () => device.actions.purgeTrashDocument(sampleId),
+      () => expect(device.model.entries.map((entry) => entry.id)).not.toContain(sampleId),
     ],
   ];
 

@@ -33,7 +33,7 @@ test("a first start lists the seed while loading, refuses edits until then, and 
     localStorageSummary: { documentCount: 1, maxDocuments: 120, assetCount: 0 },
   });
   expect(device.model.officialMethods).not.toEqual([]);
-  expect(await device.modules.storage.loadRecords()).toMatchObject([{ id: "jor-doc-seed" }]);
+  expect(await device.modules.storage.loadRecords()).toMatchObject([{ id: device.sampleId }]);
 });
 
 test("a large library is given more than the usual 15 seconds to be restored", async () => {
@@ -54,7 +54,7 @@ test("a large library is given more than the usual 15 seconds to be restored", a
 
 test("a library that the user emptied stays empty", async () => {
   const device = await startDevice();
-  await succeeds(device.actions.purgeTrashDocument("jor-doc-seed"));
+  await succeeds(device.actions.purgeTrashDocument(device.sampleId));
   await device.restart();
   expect(device.model).toMatchObject({ libraryPhase: "ready", entries: [] });
 });
@@ -147,7 +147,7 @@ test("saving after the engine's death does not hide that it needs a restart", as
 
 test.each<[string, (device: Device) => Promise<unknown>]>([
   ["an edit", ({ actions }) => actions.createDocument()],
-  ["a deletion", ({ core }) => core.runAction("deleteRecord", { id: "jor-doc-seed" })],
+  ["a deletion", ({ core, sampleId }) => core.runAction("deleteRecord", { id: sampleId })],
   ["sync", ({ core }) => core.runBackgroundEngineOperation("create", {}, { persist: true })],
 ])("a page that reloaded unnoticed does not erase the library through %s", async (_, change) => {
   const device = await startDevice();
@@ -162,13 +162,13 @@ test.each<[string, (device: Device) => Promise<unknown>]>([
 
 test("the retry after a start that could read nothing also brings back the trash", async () => {
   const device = await startDevice();
-  await succeeds(device.actions.deleteDocument("jor-doc-seed"));
+  await succeeds(device.actions.deleteDocument(device.sampleId));
   device.stop();
   device.store.failWhen = () => true;
   await device.start();
 
   device.store.failWhen = undefined;
-  expect((await retried(device)).localTrash).toHaveProperty(["jor-doc-seed"]);
+  expect((await retried(device)).localTrash).toHaveProperty([device.sampleId]);
 });
 
 describe("a page whose process ended while the application was away", () => {
@@ -333,7 +333,7 @@ describe("after a time-out", () => {
 
   test("a map that was not opened leaves nothing unsaved, and further silence ends the engine", async () => {
     const { device, after } = await stalledDevice();
-    const open = () => device.actions.openDocument("jor-doc-seed");
+    const open = () => device.actions.openDocument(device.sampleId);
     expect(await after(15_000, open())).toEqual(TIMED_OUT);
     expect(device.model).toMatchObject({ libraryPhase: "ready", saveState: "saved", busy: false });
     expect(await after(30_000, open())).toEqual(TIMED_OUT);

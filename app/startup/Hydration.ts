@@ -1,6 +1,7 @@
 import { type DocumentRecord, type EngineReply, messageOf } from "@velmora/format";
 import type { Outcome } from "@velmora/model";
-import { loadRecords } from "@velmora/storage";
+import { randomUUID } from "@velmora/platform/random";
+import { loadRecords, persistRecords } from "@velmora/storage";
 import { requireSyncBookkeeping } from "@/cloud/sync/bookkeeping";
 import { withSyncStatus } from "@/cloud/sync/cloudState";
 import type { AppRuntimeState } from "../AppRuntimeState";
@@ -27,6 +28,14 @@ function accepted<Reply extends EngineReply>(reply: Reply, fallback: string): Re
 /** Brings the stored library into each engine page, and starts a new page when one has failed. */
 export class Hydration {
   private readonly runtime: AppRuntimeState;
+  /**
+   * For a device that has never stored a library. People make the seed map their first real one, so it
+   * has an id of its own on each: sync and restores take what has one id for copies of one map.
+   */
+  private readonly firstRecords = LEGACY_RECORDS.map((record) => ({
+    ...record,
+    id: `${record.id}-${randomUUID()}`,
+  }));
   private startupLoad: Promise<void> | undefined;
   private recordsLoad: Promise<DocumentRecord[]> | undefined;
   private attempt: Attempt | undefined;
@@ -129,10 +138,13 @@ export class Hydration {
     // A page that comes back by itself must get the edit that is still waiting to be written.
     const newest = unsavedReply?.records ?? currentRecords;
     if (newest) return [...newest];
-    this.recordsLoad ??= loadRecords().then((stored) => {
+    this.recordsLoad ??= loadRecords().then(async (stored) => {
       // They need no writing, so the library opens on a full disk too.
       this.runtime.currentRecords ??= stored;
-      return stored ?? [...LEGACY_RECORDS];
+      if (stored) return stored;
+      // Stored before it is shown, since what is kept beside a map is found by its id.
+      await persistRecords(this.firstRecords).catch(() => undefined);
+      return this.firstRecords;
     });
     return this.recordsLoad;
   }

@@ -91,11 +91,12 @@ function ClosureCard(props: AccountCardProps) {
 export function AccountClosure(props: AccountCardProps) {
   const { sheet, form } = props;
   const { frame, actions, runner } = sheet;
-  const { closureOpen, closureStatus } = form.values;
+  const { closureOpen } = form.values;
 
   async function toggle(): Promise<void> {
-    form.set({ closureOpen: !closureOpen });
-    if (closureOpen || closureStatus) return;
+    // What would go with the account may have changed since the last look.
+    form.set({ closureOpen: !closureOpen, closureStatus: undefined });
+    if (closureOpen) return;
     const inspected = await runner.attempt(actions.inspectAccountClosure);
     if (inspected) form.set({ closureStatus: inspected.status });
   }

@@ -53,6 +53,8 @@ export function CloudAccountModal(props: CloudSheetProps) {
       subtitle={account ? account.email : "本机优先保存，登录联网后自动同步"}
       messages={messages}
       revealEndFor={lastOpenCard(signedInForms.values)}
+      // Whoever hears further down that the sign-in has expired can renew it there.
+      revealTop={needsSignIn(model)}
     >
       {account ? (
         <SignedInView sheet={sheet} account={account} form={signedInForms} devices={devices} />

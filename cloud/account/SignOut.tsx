@@ -1,11 +1,26 @@
+import type { AppModel } from "@velmora/model";
 import { Card, Description, SheetButton } from "@velmora/ui";
 import type { AccountCardProps } from "./useSignedInForms";
 
+/**
+ * How many maps have to sync before a clean-up, and how many it leaves here because a reader's edits
+ * never go up. It leaves the trash alone too.
+ */
+function countUnsent({ entries, localTrash = {}, cleanSyncedIds = [] }: AppModel) {
+  const unsent = entries.filter(
+    ({ id, syncStatus }) =>
+      (syncStatus === "pending" || syncStatus === "error") && !Object.hasOwn(localTrash, id),
+  );
+  const readOnly = unsent.filter(({ cloudRole }) => cloudRole === "viewer");
+  return {
+    unsynced: unsent.length - readOnly.length,
+    kept: readOnly.filter(({ id }) => !cleanSyncedIds.includes(id)).length,
+  };
+}
+
 function SignOutConfirmation({ sheet, form }: AccountCardProps) {
   const { frame, model, actions, runner } = sheet;
-  const unsynced = model.entries.filter(
-    ({ syncStatus }) => syncStatus === "pending" || syncStatus === "error",
-  ).length;
+  const { unsynced, kept } = countUnsent(model);
   const signOut = (clearSyncedLocalCopies: boolean) =>
     runner.runOp(() => actions.logoutCloud({ clearSyncedLocalCopies }));
 
@@ -15,6 +30,11 @@ function SignOutConfirmation({ sheet, form }: AccountCardProps) {
       {unsynced > 0 && (
         <Description frame={frame} tone="warning">
           {`注意：当前有 ${unsynced} 份脑图含有未上传修改，为防数据丢失已禁用清理选项，请保留本机副本或联网同步后再清理。`}
+        </Description>
+      )}
+      {kept > 0 && (
+        <Description frame={frame}>
+          {`有 ${kept} 份只读脑图含有无法上传的修改，清理时会保留在本机。`}
         </Description>
       )}
       <SheetButton

@@ -1,4 +1,11 @@
-import { type AccountActions, type Core, failure, reportingFailure } from "@velmora/model";
+import { messageOf } from "@velmora/format";
+import {
+  type AccountActions,
+  type CloudAccount,
+  type Core,
+  failure,
+  reportingFailure,
+} from "@velmora/model";
 import {
   clearAccountShelfAsync,
   clearStoredStageAuthorTokensAsync,
@@ -18,11 +25,24 @@ import {
   resetCloudAccountPassword,
   revokeCloudDeviceSession,
   revokeOtherCloudDeviceSessions,
+  verifyCloudSession,
 } from "../service/account";
+import { CloudSyncError, classifyCloudError } from "../service/errors";
 import { publishCloudState } from "../sync/cloudState";
 import { isSameAccount, noteSignInAccepted, requestPassLater } from "../sync/signIn";
 import { beginSession, endSession, signOut } from "./session";
 import { withAccount } from "./withAccount";
+
+/** A service may refuse a wrong password as it does an old sign-in, which must not end the present one. */
+async function checkingPassword<Answer>(account: CloudAccount, request: Promise<Answer>) {
+  try {
+    return await request;
+  } catch (error) {
+    const isRefused = classifyCloudError(error) === "auth";
+    if (!isRefused || (await verifyCloudSession(account)) === "expired") throw error;
+    throw new CloudSyncError(messageOf(error), { kind: "permission" });
+  }
+}
 
 export function createAccountOperations(core: Core): AccountActions {
   /** For the calls made without an account. The stored base is known once start-up has loaded. */
@@ -76,7 +96,10 @@ export function createAccountOperations(core: Core): AccountActions {
 
     changeCloudPassword: (currentPassword, newPassword) =>
       withAccount(core, async (account) => {
-        const renewed = await changeCloudAccountPassword(account, currentPassword, newPassword);
+        const renewed = await checkingPassword(
+          account,
+          changeCloudAccountPassword(account, currentPassword, newPassword),
+        );
         if (isSameAccount(core, account)) await saveCloudAccountAsync(renewed);
         if (isSameAccount(core, account)) {
           core.sync.accountSession = renewed;
@@ -120,7 +143,10 @@ export function createAccountOperations(core: Core): AccountActions {
     closeCloudAccount: (form) =>
       withAccount(core, async (account) => {
         const stageAuthorTokens = await listStoredStageAuthorTokensAsync();
-        const status = await requestCloudAccountClosure(account, { ...form, stageAuthorTokens });
+        const status = await checkingPassword(
+          account,
+          requestCloudAccountClosure(account, { ...form, stageAuthorTokens }),
+        );
         if (status.state === "ready")
           return failure(status.message || "账户未能注销，请稍后重试。");
         await clearStoredStageAuthorTokensAsync();

@@ -13,6 +13,7 @@ import {
   pauseDocument,
   setCreatedInCloud,
 } from "../sync/metadata";
+import { listInCloudTrash } from "../sync/owedTrash";
 import { commitLibraryShelf } from "../sync/shelf";
 import { mayPass, requestPassLater, requestPassNow } from "../sync/signIn";
 import { clearTrouble } from "../sync/troubles";
@@ -24,6 +25,7 @@ async function trashCloudDocument(core: Core, account: CloudAccount, id: string)
   const title = rowTitleOf(core, id);
   try {
     await trashCloudDoc(account, id).catch(onStatus([404], undefined));
+    listInCloudTrash(core, id);
     sync.cloudRows = sync.cloudRows.filter((row) => row.id !== id);
     await refreshCloudOverview(core, account);
   } catch (error) {
@@ -57,9 +59,7 @@ async function purgeCloudDocument(core: Core, account: CloudAccount, id: string)
 export function createCloudTrashOperations(core: Core) {
   return {
     trashCloudDocument: (id) =>
-      withAccount(core, (account) => trashCloudDocument(core, account, id), {
-        detectsExpiry: true,
-      }),
+      withAccount(core, (account) => trashCloudDocument(core, account, id)),
 
     restoreCloudDocument: (id) =>
       withAccount(core, async (account) => {

@@ -44,7 +44,7 @@ import { pullCloudDocumentIntoLocal } from "../sync/pull";
 import { pushDocumentToCloud } from "../sync/push";
 import { retryFailedDocuments } from "../sync/returns";
 import { commitLibraryShelf } from "../sync/shelf";
-import { handleCloudError, requestPassNow } from "../sync/signIn";
+import { requestPassNow } from "../sync/signIn";
 import { clearDrafts, handOverDrafts, uploadDrafts } from "../sync/stageDrafts";
 import { clearTrouble, dismissNotices } from "../sync/troubles";
 import { copyDocument } from "./copyDocument";
@@ -98,7 +98,12 @@ async function removeLocalCloudCopy(core: Core, id: string): Outcome {
   clearTrouble(core, id);
   await Promise.all([
     account &&
-      changeAutoSyncMeta(core, (meta) => setLocalCopyDeletedForAccount(meta, account, id, true)),
+      changeAutoSyncMeta(
+        core,
+        (meta) => setLocalCopyDeletedForAccount(meta, account, id, true),
+        // A copy from a backup may be sent again at the user's word.
+        (meta) => setCreatedInCloud(meta, account, id, false),
+      ),
     dropSyncMark(core, id),
     clearDrafts(drafts),
   ]);
@@ -167,7 +172,7 @@ async function resumeSync(core: Core, account: CloudAccount, id: string): Outcom
     core,
     (meta) => bindSyncedDocumentToAccount(meta, account, id),
     (meta) => handOverDocument(meta, account, id),
-    (meta) => setCreatedInCloud(meta, account, id, false),
+    (meta) => setCreatedInCloud(meta, account, id, isListedInCloud(core, id)),
   );
   // A map that was purged from the cloud goes up as a new one, at this word alone.
   if (!isListedInCloud(core, id)) await dropSyncMark(core, id);
@@ -211,18 +216,14 @@ async function openSharedLink(core: Core, linkOrToken: string): Outcome<{ report
 export function createCloudDocumentOperations(core: Core) {
   return {
     refreshCloudCatalog: () =>
-      withAccount(
-        core,
-        async (account) => {
-          dismissNotices(core);
-          await refreshCatalog(core, account);
-          retryFailedDocuments(core, account);
-          core.sync.syncController?.resetAuthPause();
-          requestPassNow(core, "manual");
-          return { ok: true };
-        },
-        { detectsExpiry: true },
-      ),
+      withAccount(core, async (account) => {
+        dismissNotices(core);
+        await refreshCatalog(core, account);
+        retryFailedDocuments(core, account);
+        core.sync.syncController?.resetAuthPause();
+        requestPassNow(core, "manual");
+        return { ok: true };
+      }),
 
     syncDocumentToCloud: (documentId = core.latestModel.document?.id) =>
       withAccount(core, (account) => syncDocument(core, account, documentId), {
@@ -237,8 +238,7 @@ export function createCloudDocumentOperations(core: Core) {
         });
         if (result.ok)
           return result.skipped ? failure("登录账户已变更，请重试。") : withoutReply(result);
-        handleCloudError(core, account, result.error ?? result.message);
-        return failure(result.message);
+        throw result.error ?? new Error(result.message);
       }),
 
     removeLocalCloudCopy: (documentId) =>

@@ -1,3 +1,4 @@
+import type { Outcome } from "@velmora/model";
 import { expect, test } from "vitest";
 import {
   addTopic,
@@ -6,7 +7,7 @@ import {
   syncedMap,
   topicsInCloud,
 } from "@/tests/support/cloudDevices";
-import { succeeds } from "@/tests/support/device";
+import { type Device, succeeds } from "@/tests/support/device";
 
 const LISTING = /^GET .*\/shares$/;
 
@@ -46,14 +47,34 @@ test("a late answer about one map's links is not shown under another", async () 
   expect(phone.model).toMatchObject({ shareLinksDocumentId: otherId, shareLinks: [] });
 });
 
-test("member operations notice an expired sign-in; link and account operations only report it", async () => {
+test.each<[string, (phone: Device, id: string) => Outcome]>([
+  ["links", ({ actions }) => actions.refreshShareLinks()],
+  ["members", ({ actions }) => actions.listDocumentMembers()],
+  ["devices", ({ actions }) => actions.listCloudSessions()],
+  ["closure", ({ actions }) => actions.inspectAccountClosure()],
+  ["trash", ({ actions }, id) => actions.restoreTrashDocument(id)],
+  ["password", ({ actions }) => actions.changeCloudPassword("wrong password", "new password")],
+])(
+  "whoever hears from the %s that the sign-in has expired is offered a new one",
+  async (_, use) => {
+    const { service, phone, id } = await syncedMap();
+    const trashed = await phone.createMap("别的");
+    await runPass(phone);
+    await succeeds(phone.actions.deleteDocument(trashed));
+    await succeeds(phone.actions.openDocument(id));
+    service.expireSignIn(phone.model.cloudAccount?.accountId ?? "");
+    expect(await use(phone, trashed)).toMatchObject({ ok: false });
+    expect(phone.model.cloudAuthExpired).toBe(true);
+  },
+);
+
+test("a wrong password does not end the sign-in, even if the service words it like that", async () => {
   const { service, phone } = await syncedMap();
-  await runPass(phone);
-  service.expireSignIn(phone.model.cloudAccount?.accountId ?? "");
-  for (const operation of [phone.actions.refreshShareLinks(), phone.actions.listCloudSessions()]) {
-    expect(await operation).toMatchObject({ ok: false });
-  }
+  const refuse = { status: 401, error: "密码不正确，请重新登录。" };
+  service.traffic.on("POST /v0/me/password", { refuse });
+  expect(await phone.actions.changeCloudPassword("wrong password", "new password")).toEqual({
+    ok: false,
+    message: refuse.error,
+  });
   expect(phone.model.cloudAuthExpired).toBe(false);
-  expect(await phone.actions.listDocumentMembers()).toMatchObject({ ok: false });
-  expect(phone.model.cloudAuthExpired).toBe(true);
 });

@@ -88,18 +88,14 @@ export function createSharingOperations(core: Core): SharingActions {
   }
 
   function withLinks<Fields>(given: string | undefined, refusal: string, body: Body<Fields>) {
-    return withDocument(given, { refusal, detectsExpiry: false }, (account, id) => {
+    return withDocument(given, { refusal }, (account, id) => {
       links.turnTo(id);
       return body(account, id);
     });
   }
 
   function withMembers<Fields>(given: string | undefined, body: Body<Fields>) {
-    return withDocument(
-      given,
-      { refusal: "请先登录云账户并打开文档。", detectsExpiry: true },
-      body,
-    );
+    return withDocument(given, { refusal: "请先登录云账户并打开文档。" }, body);
   }
 
   function changeMembers(

@@ -34,6 +34,7 @@ import {
   setLocalCopyDeletedForAccount,
   setLocalDocumentTrashed,
   setPendingCloudTrash,
+  setTalkUnsent,
 } from "../sync/metadata";
 import { sendOwedTrash, setTrashOwed } from "../sync/owedTrash";
 import { shouldSyncTrashToAccountCloud } from "../sync/policy";
@@ -41,6 +42,7 @@ import { pullCloudDocumentIntoLocal } from "../sync/pull";
 import { commitLibraryShelf } from "../sync/shelf";
 import { handleCloudError, requestPassLater, requestPassNow } from "../sync/signIn";
 import { clearTrouble } from "../sync/troubles";
+import { withAnyAccount } from "./withAccount";
 
 export const TRASHED = { ok: true, message: "已移入最近删除" } as const;
 const GONE_OR_NOT_OURS = [404, 403];
@@ -201,6 +203,7 @@ async function forgetDocument(
     core,
     (meta) => setLocalDocumentTrashed(meta, id, null),
     (meta) => setDocumentGlobalLocalOnly(meta, id, false),
+    (meta) => setTalkUnsent(meta, id, false),
     (meta) => forgetCreator(meta, id),
     ...accountLists.map(
       ([setListed, listed]) =>
@@ -248,7 +251,7 @@ async function purgeTrashDocument(core: Core, id: string): Outcome {
 export function createTrashOperations(core: Core): TrashActions {
   return {
     deleteDocument: (id) => reportingFailure(() => deleteDocument(core, id)),
-    restoreTrashDocument: (id) => reportingFailure(() => restoreTrashDocument(core, id)),
-    purgeTrashDocument: (id) => reportingFailure(() => purgeTrashDocument(core, id)),
+    restoreTrashDocument: (id) => withAnyAccount(core, () => restoreTrashDocument(core, id)),
+    purgeTrashDocument: (id) => withAnyAccount(core, () => purgeTrashDocument(core, id)),
   };
 }

@@ -5,30 +5,48 @@ import {
   failure,
   reportingFailure,
 } from "@velmora/model";
-import { handleCloudError } from "../sync/signIn";
+import { CloudSyncError } from "../service/errors";
+import { publishCloudState } from "../sync/cloudState";
+import { handleCloudError, requestPassLater } from "../sync/signIn";
 
 export interface AccountNeed {
   /** The message when nobody is signed in. */
   refusal?: string;
-  /** An authentication failure also marks the sign-in as expired. */
-  detectsExpiry?: boolean;
 }
 
 export const SIGN_IN_FIRST = "请先登录云账户。";
 
-/** Runs an operation with the account that is signed in at its start, and reports what it throws. */
-export function withAccount<Result>(
+/** What the failure says of the sign-in or the connection holds for everything else too. */
+function learnFrom(core: Core, account: CloudAccount, error: unknown): void {
+  if (handleCloudError(core, account, error)) return;
+  // A slow answer is no lost connection. That one is over as soon as a pass gets through.
+  if (!(error instanceof CloudSyncError && error.code === "NETWORK_ERROR")) return;
+  publishCloudState(core, { cloudOnline: false });
+  requestPassLater(core, "retry");
+}
+
+/** Runs an operation in which the account takes part if one is signed in, and reports what it throws. */
+export function withAnyAccount<Result>(
   core: Core,
-  body: (account: CloudAccount) => Promise<Result>,
-  { refusal = SIGN_IN_FIRST, detectsExpiry = false }: AccountNeed = {},
+  body: (account: CloudAccount | null) => Promise<Result>,
 ): Promise<Result | ActionFailure> {
   return reportingFailure(async () => {
     await core.loadStartupState();
     const account = core.sync.accountSession;
-    if (!account) return failure(refusal);
     return body(account).catch((error) => {
-      if (detectsExpiry) handleCloudError(core, account, error);
+      if (account) learnFrom(core, account, error);
       throw error;
     });
   });
+}
+
+/** The same for an operation that needs an account: the one that is signed in at its start. */
+export function withAccount<Result>(
+  core: Core,
+  body: (account: CloudAccount) => Promise<Result>,
+  { refusal = SIGN_IN_FIRST }: AccountNeed = {},
+): Promise<Result | ActionFailure> {
+  return withAnyAccount<Result | ActionFailure>(core, async (account) =>
+    account ? body(account) : failure(refusal),
+  );
 }

@@ -42,15 +42,31 @@ export function splitLink(text: string) {
   );
 }
 
-/** What a pasted share link or bare token points at. */
+// Past the host, our links are plain ASCII, so that a Chinese word or mark ends them.
+const ADDRESS = /(?:https?|tessun):\/\/[\p{L}\p{N}.-]*[!#-;=?-~]*/giu;
+const PUNCTUATION_BEHIND = /[.,;:!?'*)\]}]+$/;
+
+/**
+ * What may be a link in a text that somebody passes on: each address in it, then the text itself.
+ * We share a link with words before it, and messengers add more on either side.
+ */
+export function linksIn(text: string): string[] {
+  const addresses = text.match(ADDRESS) ?? [];
+  return [...addresses.map((address) => address.replace(PUNCTUATION_BEHIND, "")), text];
+}
+
+/** What a pasted share link, the message around one, or a bare token points at. */
 export function parseShareInput(pasted: string, fallbackBase: string) {
   const text = pasted.trim();
   if (SHARE_TOKEN.test(text)) return { token: text, apiBase: normalizeApiBase(fallbackBase) };
 
-  const link = splitLink(text);
-  if (!link) throw new Error("请输入完整的分享链接或分享令牌。");
-  const values = new Map([...link.query, ...link.fragment]);
-  const token = values.get("share") ?? (link.origin ? undefined : values.get("token")) ?? "";
-  if (!SHARE_TOKEN.test(token)) throw new Error("未在链接中识别到有效的分享令牌。");
-  return { token, apiBase: normalizeApiBase(values.get("server") || fallbackBase) };
+  const links = linksIn(text).flatMap((address) => splitLink(address) ?? []);
+  if (links.length === 0) throw new Error("请输入完整的分享链接或分享令牌。");
+  for (const { origin, query, fragment } of links) {
+    const values = new Map([...query, ...fragment]);
+    const token = values.get("share") ?? (origin ? undefined : values.get("token")) ?? "";
+    if (SHARE_TOKEN.test(token))
+      return { token, apiBase: normalizeApiBase(values.get("server") || fallbackBase) };
+  }
+  throw new Error("未在链接中识别到有效的分享令牌。");
 }

@@ -11,8 +11,8 @@ import {
   ensureCloudDocumentCreated,
   fetchCloudProjection,
 } from "../service/documents";
-import { CloudSyncError, classifyCloudError, hasHttpStatus } from "../service/errors";
-import { isListedInCloud, isTrashedOrPendingTrash, isUnsyncedSeed } from "./accountBinding";
+import { CloudSyncError, classifyCloudError } from "../service/errors";
+import { isListedInCloud, isTrashedOrPendingTrash } from "./accountBinding";
 import { changeAutoSyncMeta } from "./bookkeeping";
 import { forgetUploadedImages, uploadImages } from "./imageTransfer";
 import { boundMarkOf, recordOf, recordTransfer } from "./localCopy";
@@ -26,7 +26,6 @@ const EMPTY_PROJECTION: CloudProjection = { document: null, durableVersion: "0",
 
 export const TRASHED_MESSAGE = "文档已移入最近删除";
 const PAUSED_MESSAGE = "这份脑图已暂停云端同步。";
-const SEED_TAKEN_MESSAGE = "示例脑图请先复制副本，再同步或分享副本。";
 
 export interface Push {
   account: CloudAccount;
@@ -170,11 +169,7 @@ export class DocumentUpload {
       isListedInCloud(core, id) ||
       boundMarkOf(core, id, account);
     if (!wasInCloud && (await this.create(title))) return EMPTY_PROJECTION;
-    return fetchCloudProjection(account, id, { omitDocument: true }).catch((error) => {
-      // Every device has a seed map under this id, and somebody else's was first.
-      const isTaken = isUnsyncedSeed(core, id) && hasHttpStatus(error, [403]);
-      throw isTaken ? new PushAbandoned(SEED_TAKEN_MESSAGE) : error;
-    });
+    return fetchCloudProjection(account, id, { omitDocument: true });
   }
 
   /** Merges what the cloud has and we may lack, and gives the bundle to send: a delta if possible. */

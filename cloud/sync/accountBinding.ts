@@ -1,5 +1,5 @@
-import { findById, ownValue } from "@velmora/format";
-import { BUILTIN_SEED_DOCUMENT_ID, type CoreState } from "@velmora/model";
+import { ownValue } from "@velmora/format";
+import { type CoreState, isSeedMap } from "@velmora/model";
 import { isSyncBookkeepingUnread } from "@velmora/storage";
 import {
   type AccountScope,
@@ -25,24 +25,13 @@ export function isHeldByCloud(core: CoreState, documentId: string): boolean {
   );
 }
 
-/** The seed map as every device has it: no cloud knows it, so it leaves no trace there. */
+/** A seed map as every device has one: no cloud knows it, so it leaves no trace there. */
 export function isUnsyncedSeed(core: CoreState, documentId: string): boolean {
   return (
-    documentId === BUILTIN_SEED_DOCUMENT_ID &&
+    isSeedMap(documentId) &&
     !isListedInCloud(core, documentId) &&
     !ownValue(core.sync.syncMarks, documentId)
   );
-}
-
-/** Another person's seed map, which has the id and the first history of this device's own. */
-export function isSeedOfAnother(
-  { sync }: CoreState,
-  documentId: string,
-  { accountId }: AccountScope,
-): boolean {
-  if (documentId !== BUILTIN_SEED_DOCUMENT_ID || ownValue(sync.syncMarks, documentId)) return false;
-  const ownerId = findById(sync.cloudRows, documentId)?.ownerId;
-  return Boolean(ownerId) && ownerId !== accountId;
 }
 
 export function isExcludedFromAccountCloud(

@@ -23,10 +23,11 @@ import {
   saveCloudStageDraft,
 } from "../service/stage/drafts";
 import { isCloudBoundForAccount, isTrashedOrPendingTrash } from "./accountBinding";
-import { patchSyncMark } from "./bookkeeping";
+import { changeAutoSyncMeta, patchSyncMark } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
 import { uploadImages } from "./imageTransfer";
 import { hasUnsentEdits, recordOf } from "./localCopy";
+import { setTalkUnsent } from "./metadata";
 import { mayPass, requestPassNow } from "./signIn";
 import { showRefusedTalk } from "./troubles";
 
@@ -71,6 +72,7 @@ export function noteDraftSaved(core: Core, documentId: string): string | undefin
   const { settledDrafts, accountSession } = core.sync;
   const notice = settledDrafts.get(documentId);
   settledDrafts.delete(documentId);
+  void changeAutoSyncMeta(core, (meta) => setTalkUnsent(meta, documentId, true));
   if (!mayUploadDrafts(core, accountSession, documentId)) return undefined;
   countAsEdit(core, documentId);
   if (!core.latestModel.cloudOnline) return "当前离线，演说修改已保存到本机。";
@@ -133,10 +135,11 @@ function isAboutTheTalk(error: unknown): boolean {
 }
 
 /** Does nothing if a draft was saved meanwhile, since that one will be sent again. */
-function noteRefusal(core: Core, documentId: string, refusal: string): void {
+function noteOutcome(core: Core, documentId: string, refusal: string): void {
   const { settledDrafts } = core.sync;
   if (!settledDrafts.has(documentId)) return;
   settledDrafts.set(documentId, refusal);
+  void changeAutoSyncMeta(core, (meta) => setTalkUnsent(meta, documentId, refusal !== ""));
   if (refusal) showRefusedTalk(core, documentId, refusal);
 }
 
@@ -160,12 +163,12 @@ export async function sendDrafts(core: Core, account: CloudAccount, documentId: 
   } catch (error) {
     // Only the service's refusal is final.
     if (!(error instanceof CloudSyncError) || mayPass(error)) settledDrafts.delete(documentId);
-    if (isAboutTheTalk(error)) noteRefusal(core, documentId, messageOf(error));
+    if (isAboutTheTalk(error)) noteOutcome(core, documentId, messageOf(error));
     // It may be the first sign that the map was taken away.
     else countAsEdit(core, documentId);
     throw error;
   }
-  noteRefusal(core, documentId, refusal);
+  noteOutcome(core, documentId, refusal);
   return { taken, refusal };
 }
 

@@ -5,7 +5,7 @@ import {
   ownValue,
   recordsEqual,
 } from "@velmora/format";
-import type { CloudAccount, Core, CoreState, SyncMark } from "@velmora/model";
+import type { AutoSyncMetadata, CloudAccount, Core, CoreState, SyncMark } from "@velmora/model";
 import { changeAutoSyncMeta, writeSyncMark } from "./bookkeeping";
 import {
   type AccountScope,
@@ -52,7 +52,14 @@ export async function keepDisplacedCopyLocal(
   { extras }: EngineReply<"importCloudDocument">,
 ): Promise<void> {
   const id = extras?.keptLocalDocumentId;
-  if (id) await changeAutoSyncMeta(core, (meta) => setDocumentGlobalLocalOnly(meta, id, true));
+  if (id) await keepCopiesLocal(core, [id]);
+}
+
+export function keepCopiesLocal(core: CoreState, ids: readonly string[]): Promise<void> {
+  const changes = ids.map(
+    (id) => (meta: AutoSyncMetadata) => setDocumentGlobalLocalOnly(meta, id, true),
+  );
+  return changeAutoSyncMeta(core, ...changes);
 }
 
 /** Lets a save that is under way end. False when an edit is still not on the device after that. */

@@ -2,7 +2,7 @@ import { ownValue, withoutKey } from "@velmora/format";
 import {
   type AccountBinding,
   type AutoSyncMetadata,
-  BUILTIN_SEED_DOCUMENT_ID,
+  isSeedMap,
   type LocalTrashEntry,
   type SyncMarks,
 } from "@velmora/model";
@@ -156,6 +156,15 @@ export function setDocumentGlobalLocalOnly(
   return patched(meta, { localOnlyDocumentIds: ids });
 }
 
+export function setTalkUnsent(
+  meta: AutoSyncMetadata,
+  documentId: string,
+  unsent: boolean,
+): MetadataChange {
+  const ids = withMembership(meta.unsentTalkIds, documentId, unsent);
+  return ids === meta.unsentTalkIds ? unchanged(meta) : patched(meta, { unsentTalkIds: ids });
+}
+
 export function setLocalDocumentTrashed(
   meta: AutoSyncMetadata,
   documentId: string,
@@ -177,14 +186,14 @@ export function noteTrashedInCloud(meta: AutoSyncMetadata, documentId: string): 
   return setLocalDocumentTrashed(meta, documentId, { ...entry, trashedInCloud: true });
 }
 
-/** A creator is never replaced, and the seed map has none. */
+/** A creator is never replaced, and a seed map has none. */
 export function recordCreatedDocuments(
   meta: AutoSyncMetadata,
   documentIds: readonly string[],
   account: AccountScope | null,
 ): MetadataChange {
   const fresh = documentIds.filter(
-    (id) => id && id !== BUILTIN_SEED_DOCUMENT_ID && !Object.hasOwn(meta.creators, id),
+    (id) => id && !isSeedMap(id) && !Object.hasOwn(meta.creators, id),
   );
   if (!account || fresh.length === 0) return unchanged(meta);
   // Picked by name: the account that callers pass also holds the token.

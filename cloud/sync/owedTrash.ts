@@ -1,3 +1,4 @@
+import { findById } from "@velmora/format";
 import type { CloudAccount, CoreState } from "@velmora/model";
 import { restoreCloudDoc, trashCloudDoc } from "../service/documents";
 import { classifyCloudError } from "../service/errors";
@@ -7,6 +8,16 @@ import { isInLocalTrash, noteTrashedInCloud, setPendingCloudTrash } from "./meta
 
 export function setTrashOwed(core: CoreState, account: CloudAccount, id: string, owed: boolean) {
   return changeAutoSyncMeta(core, (meta) => setPendingCloudTrash(meta, account, id, owed));
+}
+
+/** Ahead of the service's next lists, or a restore until then would leave the map in the cloud trash. */
+export function listInCloudTrash(core: CoreState, documentId: string): void {
+  const { sync } = core;
+  const row = findById(sync.cloudRows, documentId);
+  if (!row || findById(sync.cloudTrashRows, documentId)) return;
+  const trashedRow = { ...row, deletedAt: new Date().toISOString() };
+  sync.cloudTrashRows = [trashedRow, ...sync.cloudTrashRows];
+  publishCloudState(core, { cloudTrash: sync.cloudTrashRows });
 }
 
 /**
@@ -25,6 +36,7 @@ export async function sendOwedTrash(core: CoreState, account: CloudAccount, docu
     },
   );
   const restoredMeanwhile = wasTrashedHere && !isTrashedHere();
+  if (trashed && !restoredMeanwhile) listInCloudTrash(core, documentId);
   await changeAutoSyncMeta(
     core,
     (meta) => setPendingCloudTrash(meta, account, documentId, false),

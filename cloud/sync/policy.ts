@@ -1,9 +1,9 @@
 import {
   type AutoSyncMetadata,
-  BUILTIN_SEED_DOCUMENT_ID,
   type CloudDocumentRow,
   type CloudRole,
   type DocumentSyncStatus,
+  isSeedMap,
   MAX_LOCAL_DOCUMENTS,
   type SyncMark,
 } from "@velmora/model";
@@ -59,8 +59,9 @@ function isDocumentEligibleForAccountCloud(facts: DocumentFacts): boolean {
   if (isDocumentLocalOnly(meta, account, documentId) || isViewer(facts)) return false;
   if ((mark && !boundMark(facts)) || belongsToAnother(meta, mark, account, documentId))
     return false;
-  // Every device has a seed map under the same id, so it goes only where it already is.
-  return documentId !== BUILTIN_SEED_DOCUMENT_ID || cloudRow !== undefined || mark !== undefined;
+  // Every device has a seed map. It goes up only once its user has sent it there, and never into that of
+  // another person: in earlier builds all had one id.
+  return !isSeedMap(documentId) || mark !== undefined || cloudRow?.ownerId === account.accountId;
 }
 
 export function canAutoUploadDocument(facts: RecordFacts): boolean {
@@ -110,7 +111,7 @@ export function shouldSyncTrashToAccountCloud(
   if (!account) return false;
   if (cloudRow) return cloudRow.role !== "viewer";
   if (mark) return matchesAccountBinding(mark, account) && mark.role !== "viewer";
-  if (documentId === BUILTIN_SEED_DOCUMENT_ID) return false;
+  if (isSeedMap(documentId)) return false;
   if (belongsToAnother(meta, mark, account, documentId)) return false;
   // A push that is under way may be creating the cloud copy right now.
   return isCurrentlySyncing || !isDocumentLocalOnly(meta, account, documentId);

@@ -7,10 +7,9 @@ import {
   type SyncMark,
   withoutReply,
 } from "@velmora/model";
-import { moveSavedStagesAsync } from "@velmora/storage";
 import { type CloudProjection, fetchCloudProjection } from "../service/documents";
-import { isSeedOfAnother, isTrashedOrPendingTrash } from "./accountBinding";
-import { patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
+import { isTrashedOrPendingTrash } from "./accountBinding";
+import { changeAutoSyncMeta, patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
 import {
   boundMarkOf,
@@ -20,7 +19,7 @@ import {
   recordTransfer,
   reloadImagesIfOpen,
 } from "./localCopy";
-import { isDocumentLocalOnly, scopedIds } from "./metadata";
+import { isDocumentLocalOnly, scopedIds, setCreatedInCloud } from "./metadata";
 import { isSameAccount } from "./signIn";
 import { describeRefusal, showFailedMap } from "./troubles";
 
@@ -86,22 +85,14 @@ export async function importCloudState(
   options: ImportOptions,
 ) {
   const engine = { wasAsked: false };
-  const unrelated = isSeedOfAnother(core, payload.id, account);
-  const result = await requestMerge(
-    core,
-    { ...payload, unrelated },
-    {
-      ...options,
-      beforeMerge() {
-        engine.wasAsked = true;
-        options.beforeMerge?.();
-      },
+  const result = await requestMerge(core, payload, {
+    ...options,
+    beforeMerge() {
+      engine.wasAsked = true;
+      options.beforeMerge?.();
     },
-  );
+  });
   const { id } = payload;
-  const displacedId = result.ok && result.reply.extras?.keptLocalDocumentId;
-  // Its talk goes with it, or would be joined with the other person's.
-  if (unrelated && displacedId) await moveSavedStagesAsync(id, displacedId);
   const isKept = recordOf(core, id) && !isTrashedOrPendingTrash(core, id, account);
   if (!result.ok && engine.wasAsked && isKept && isSameAccount(core, account))
     showFailedMap(core, id, describeRefusal(core, id, result.message));
@@ -194,6 +185,8 @@ export async function pullCloudDocumentIntoLocal(
     if (!projection.loroSnapshotBase64 && !projection.document) {
       return options.quiet ? SKIPPED : failure("这份云端文档尚未上传内容快照。");
     }
+    // Ahead of the copy, which would pass for a new map if the process ended before it has its mark.
+    await changeAutoSyncMeta(core, (meta) => setCreatedInCloud(meta, account, documentId, true));
     if (!isSameAccount(core, account)) return SKIPPED;
     return await merge(core, account, documentId, projection, { ...options, remoteUpdatedAt });
   } catch (error) {

@@ -106,6 +106,8 @@ async function reportFinalRefusal(core: Core, push: Push, error: CloudSyncError)
   } else if (mayBeGone && isKnownGone(core, push, error)) {
     withdraw(core, push);
     await detach(core, account, documentId);
+    // Or the next try would take the old directory's word that the map is still there.
+    if (push.interactive) void refreshCloudOverview(core, account);
   } else {
     await changeAutoSyncMeta(core, (meta) =>
       pauseDocument(meta, account, documentId, { untilWritable: mayBeGone }),

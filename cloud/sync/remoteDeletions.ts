@@ -96,8 +96,6 @@ export async function detach(core: Core, account: CloudAccount, id: string): Pro
 async function removeCopy(core: Core, account: CloudAccount, id: string, lists: FetchedLists) {
   const { sync } = core;
   const isUnlisted = !findById(lists.cloudTrash?.rows ?? null, id);
-  // Its talk was refused, and is on this device alone.
-  if (isUnlisted && sync.settledDrafts.get(id)) return detach(core, account, id);
   clearTrouble(core, id);
   await warmDocumentLocalState(id);
   const isKeptForOthers = await holdsTextOfOthers(id).catch(() => true);
@@ -121,6 +119,8 @@ async function removeCopy(core: Core, account: CloudAccount, id: string, lists: 
       core,
       (meta) => setDocumentAutoSyncPaused(meta, account, id, false),
       (meta) => setDocumentGlobalLocalOnly(meta, id, false),
+      // A copy from a backup may be sent again at the user's word.
+      (meta) => setCreatedInCloud(meta, account, id, false),
       (meta) => forgetCreator(meta, id),
     ),
   ]);

@@ -100,7 +100,7 @@ export function selectRemoteDeletedCleanDocumentIds(catalog: FetchedCatalog) {
   for (const { id, updatedAt } of records) {
     const mark = settledMark(catalog, id);
     if (!mark || exempt.includes(id) || activeIds.has(id)) continue;
-    const clean = updatedAt <= mark.syncedUpdatedAt;
+    const clean = updatedAt <= mark.syncedUpdatedAt && !meta.unsentTalkIds.includes(id);
     if (trashIds.has(id)) {
       if (clean && !isInLocalTrash(meta, id)) cleanRecordIdsToRemove.push(id);
     } else if (cloudDocuments) {

@@ -1,11 +1,12 @@
 import { findById, ownValue } from "@velmora/format";
 import type { CloudAccount, CloudDocumentRow, CoreState, SyncMark } from "@velmora/model";
 import { isSyncBookkeepingUnread } from "@velmora/storage";
-import { changeAutoSyncMeta, writeSyncMark } from "./bookkeeping";
+import { changeAutoSyncMeta, type MetaChange, writeSyncMark } from "./bookkeeping";
 import { boundMarkOf, recordOf } from "./localCopy";
 import {
   isTrashedOrOwedToTrash,
   scopedIds,
+  setCreatedInCloud,
   setDocumentAutoSyncPaused,
   setLocalDocumentTrashed,
 } from "./metadata";
@@ -70,6 +71,21 @@ function followAsReader(core: CoreState, { accountId, apiBase }: CloudAccount, i
   clearTrouble(core, id);
 }
 
+/**
+ * A copy that was cut off from the cloud, or came from a backup, has no mark. Should its map be purged
+ * before the copy is sent, only this tells that it must not be created anew.
+ */
+function noteSeenInCloud(core: CoreState, account: CloudAccount, rows: CloudDocumentRow[]): void {
+  const unmarked = rows.filter(
+    ({ id, deletedAt }) => !deletedAt && !ownValue(core.sync.syncMarks, id) && recordOf(core, id),
+  );
+  const note =
+    ({ id }: CloudDocumentRow): MetaChange =>
+    (meta) =>
+      setCreatedInCloud(meta, account, id, true);
+  void changeAutoSyncMeta(core, ...unmarked.map(note));
+}
+
 /** Ends the pause that a refusal or a deletion has caused. */
 export function resumeDocument(core: CoreState, account: CloudAccount, id: string): void {
   clearTrouble(core, id);
@@ -88,8 +104,10 @@ export function retryFailedDocuments(core: CoreState, account: CloudAccount): vo
 /** Takes such maps out of the local trash, and lets them sync again. */
 export function followReturns(core: CoreState, account: CloudAccount, lists: FetchedLists): void {
   if (isSyncBookkeepingUnread()) return;
+  const rows = lists.cloudDocuments?.rows ?? [];
+  noteSeenInCloud(core, account, rows);
   const before = core.sync.autoSyncMeta;
-  for (const row of lists.cloudDocuments?.rows ?? []) {
+  for (const row of rows) {
     const { id } = row;
     if (row.deletedAt || findById(core.sync.cloudTrashRows, id)) continue;
     if (wasRestoredElsewhere(core, account, row, lists)) {

@@ -135,10 +135,12 @@ test("a talk that was refused is told of, and sent again with the next check", a
   await write("再提问");
   await runPass(phone);
   expect(phone.model).toMatchObject(refusal);
+  await restartStepped(phone);
   await succeeds(tablet.actions.deleteDocument(id));
   await succeeds(tablet.actions.purgeTrashDocument(id));
   await runPass(phone);
   expect(entryOf(phone, id)?.syncStatus).toBe("local-only");
+  await succeeds(phone.actions.openDocument(id));
   const kept = (await succeeds(phone.actions.openOrCreateStage())).stage;
   expect(kept.scenes[0]?.speakerNotes).toBe("再提问");
 });

@@ -1,4 +1,4 @@
-import type { DocumentRecord } from "@velmora/format";
+import { type DocumentRecord, idsOf } from "@velmora/format";
 
 export interface DeviceBackupMergePlan {
   /** Newest first. */
@@ -19,6 +19,23 @@ function newestOfEachId(records: readonly DocumentRecord[]): DocumentRecord[] {
     if (!seen || record.updatedAt > seen.updatedAt) newest.set(record.id, record);
   }
   return [...newest.values()];
+}
+
+/**
+ * The limit keeps a device from filling up by itself, and binds a backup that merely adds to its maps. One that
+ * holds more than the limit or the device arrives whole, as on a new phone; and so does one whose
+ * maps are mostly here, since the device gets back what it had.
+ */
+export function capacityFor(
+  existing: readonly DocumentRecord[],
+  incoming: readonly DocumentRecord[],
+  limit: number,
+): number {
+  const [own, brought] = [idsOf(existing), idsOf(incoming)];
+  const known = [...brought].filter((id) => own.has(id));
+  const arrivesWhole =
+    brought.size > Math.min(own.size, limit) || known.length > brought.size - known.length;
+  return arrivesWhole ? Number.POSITIVE_INFINITY : limit;
 }
 
 /** Only a strictly newer copy replaces a local record, and none is ever dropped to make room. */

@@ -340,6 +340,38 @@ test.each([
   expect(topicsInCloud(service, id)).toEqual(all);
 });
 
+test.each([
+  ["plain", undefined],
+  ["encrypted", { password }],
+])("what a %s backup replaces with another history stays, as one copy", async (_, options) => {
+  const phone = await startDevice();
+  const id = await phone.createMap("计划", ["手机写的"]);
+  /** Without its history, the map begins another one on the device that takes it in. */
+  async function takenInAnew() {
+    const device = await startDevice();
+    const document = await portableOn(phone, id);
+    await succeeds(restore(device, { format: "velmora-device-backup", documents: [{ document }] }));
+    await succeeds(device.actions.openDocument(id));
+    return device;
+  }
+  const copies = () => phone.model.entries.filter(({ title }) => title === "计划（本机副本）");
+
+  const other = await takenInAnew();
+  // A history tells its time only to the second.
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await addTopic(other, "后来写的");
+  const { text } = await backUp(other, options);
+  for (const _ of ["once", "again"]) await succeeds(restore(phone, text, options));
+  expect(await topicsOn(phone, id)).toEqual(["后来写的", "手机写的"]);
+  expect(await topicsOn(phone, copies()[0]?.id ?? "")).toEqual(["手机写的"]);
+  expect(phone.core.sync.autoSyncMeta.localOnlyDocumentIds).toContain(copies()[0]?.id);
+
+  const alike = await backUp(await takenInAnew(), options);
+  await succeeds(restore(phone, alike.text, options));
+  expect(copies()).toHaveLength(1);
+});
+
 test("the presentation of a later encrypted backup takes the place of its sheet's", async () => {
   const { device: source, id } = await furnishedDevice();
   const sheetId = source.document.activeSheetId;
@@ -449,22 +481,51 @@ test("what cannot be restored gives its message and harms nothing", async () => 
   expect(device.store.entries).toEqual(before);
 });
 
-test("a full library takes no more, and loses nothing for it", async () => {
+/** The same map under many ids. */
+async function manyMaps(length: number) {
   const record = await foreignRecord();
-  const copies = (from: number, length: number) =>
-    Array.from({ length }, (_, i) => ({ ...record, id: `copy-${from + i}` }));
+  return Array.from({ length }, (_, i) => ({ ...record, id: `copy-${i}` }));
+}
+
+test("a full library takes no more, and loses nothing for it", async () => {
+  const maps = await manyMaps(123);
   const device = await startDevice();
-  expect((await restore(device, FORMS.mobile(copies(0, 121)))).message).toContain(
+  await succeeds(restore(device, FORMS.mobile(maps.slice(0, 118))));
+  expect((await restore(device, FORMS.mobile(maps.slice(118, 121)))).message).toContain(
     "2 份超出 120 上限未导入",
   );
 
   await device.settle();
   const before = new Map(device.store.entries);
   expect(
-    await restore(device, { ...FORMS.mobile(copies(200, 3)), preferences: { themeMode: "dark" } }),
+    await restore(device, {
+      ...FORMS.mobile(maps.slice(120)),
+      preferences: { themeMode: "dark" },
+    }),
   ).toEqual({
     ok: false,
     message: "本机已达到 120 份文档上限，未覆盖或挤掉既有文档；3 份新增备份未导入。",
   });
   expect(device.store.entries).toEqual(before);
+});
+
+test("a new phone takes all that the old one held, and a lost map comes back to either", async () => {
+  const old = await startDevice();
+  await succeeds(restore(old, FORMS.mobile(await manyMaps(300))));
+  const { text, message } = await backUp(old);
+  expect(message).toContain("含 301 份脑图");
+
+  const device = await startDevice();
+  const own = await device.createMap("新手机上写的", ["甲"]);
+  await succeeds(restore(device, text));
+  await succeeds(device.actions.deleteDocument("copy-0"));
+  await succeeds(device.actions.purgeTrashDocument("copy-0"));
+  expect(entryOf(device, "copy-0")).toBeUndefined();
+  expect((await succeeds(restore(device, text))).message).toContain("恢复 1 份");
+  expect(await topicsOn(device, "copy-0")).toEqual(["甲"]);
+
+  await device.createMap("之后", ["乙"]);
+  await device.restart();
+  expect(device.model.entries.length).toBeGreaterThan(302);
+  expect(await topicsOn(device, own)).toEqual(["甲"]);
 });

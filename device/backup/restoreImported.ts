@@ -4,6 +4,7 @@ import {
   FiniteNumber,
   isRecord,
   JsonObject,
+  LIBRARY_IS_FULL,
   NonEmptyText,
   orAbsent,
   parseJson,
@@ -25,6 +26,7 @@ import {
 } from "./belongings";
 import { WEB_RECORD_NAMES } from "./formats";
 import { markLocalOnlyIds, mayStillArrive } from "./localOnly";
+import { isSpareSeed } from "./spareSeed";
 import { timeToRecord } from "./syncMarks";
 import {
   emptyTally,
@@ -59,10 +61,11 @@ async function importFirstReadable(core: Core, { id, sources }: Incoming, ownTim
       skipAutoSyncTrigger: true,
       beforeCommit: (reply) => keepDisplacedCopyLocal(core, reply),
     });
-    if (result.ok) return result.reply;
+    if (result.ok) return { reply: result.reply };
+    if (result.message === LIBRARY_IS_FULL) return { hasNoRoom: true };
     if (core.replyMissed) break;
   }
-  return undefined;
+  return {};
 }
 
 /** What lies in the device's trash stays there, whatever the backup brought. */
@@ -89,13 +92,17 @@ export async function importDocument(
     tally.failedDocuments++;
     return;
   }
+  if (isSpareSeed(core, incoming, backup)) {
+    tally.olderDocuments++;
+    return;
+  }
   const unmark = await markLocalOnlyIds(core, [incoming.id]);
   const unsavedBefore = core.unsavedReply;
   const ownTime = incoming.updatedAt ?? readAs(TimeSchema, backup.exportedAt) ?? Date.now();
-  const reply = await importFirstReadable(core, incoming, ownTime);
+  const { reply, hasNoRoom } = await importFirstReadable(core, incoming, ownTime);
 
   const isRestored = reply !== undefined && reply.extras?.importSkippedReason === undefined;
-  if (!reply) tally.failedDocuments++;
+  if (!reply) tally[hasNoRoom ? "documentsWithoutRoom" : "failedDocuments"]++;
   else countDocument(core, incoming.id, isRestored ? "restoredDocuments" : "olderDocuments", tally);
   if (isRestored) return;
   const wasRefused = unsavedBefore !== null && core.unsavedReply === unsavedBefore;
@@ -111,6 +118,7 @@ async function nothingRestored(core: Core, tally: Tally, message: string): Outco
     return failure(`文档响应超时，恢复可能尚未完成，请稍后查看。${shortfallSentence(tally)}`);
   if (libraryPhase !== "ready") return failure("请先重新读取本机文档。原数据已保留。");
   if (tally.trashedDocuments > 0) return { ok: true, message: shortfallSentence(tally) };
+  if (tally.documentsWithoutRoom > 0) return failure(shortfallSentence(tally));
   return failure(message + shortfallSentence(tally));
 }
 

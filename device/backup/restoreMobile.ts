@@ -3,6 +3,7 @@ import {
   FiniteNumber,
   isOneOf,
   isRecord,
+  LIBRARY_IS_FULL,
   messageOf,
   orAbsent,
   readAs,
@@ -13,10 +14,12 @@ import {
 import { type Core, failure, MAX_LOCAL_DOCUMENTS, type Outcome } from "@velmora/model";
 import { updateAppPreferences } from "@velmora/storage";
 import * as v from "valibot";
+import { keepCopiesLocal } from "@/cloud/sync/localCopy";
 import { restoreAssetsList, restoreMethods, restoreShelf, restoreStageDraft } from "./belongings";
 import { markLocalOnlyIds, mayStillArrive, type Unmark } from "./localOnly";
-import { type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";
+import { capacityFor, type DeviceBackupMergePlan, planDeviceBackupMerge } from "./mergePlan";
 import { countDocument, importDocument } from "./restoreImported";
+import { isSpareSeed } from "./spareSeed";
 import { distrustSyncMarks, laterThanMark } from "./syncMarks";
 import { emptyTally, localOnlyRemark, phrasesOf, SHORTFALLS, type Tally } from "./tally";
 
@@ -34,7 +37,9 @@ interface Merge {
 }
 
 async function prepareMerge(core: Core, incoming: DocumentRecord[]): Promise<Merge> {
-  const plan = planDeviceBackupMerge(core.currentRecords ?? [], incoming, MAX_LOCAL_DOCUMENTS);
+  const existing = core.currentRecords ?? [];
+  const capacity = capacityFor(existing, incoming, MAX_LOCAL_DOCUMENTS);
+  const plan = planDeviceBackupMerge(existing, incoming, capacity);
   const changedIds = [...plan.addedIds, ...plan.updatedIds];
   const unmark = await markLocalOnlyIds(core, changedIds);
   await distrustSyncMarks(core, plan);
@@ -64,13 +69,14 @@ async function sendMerge(core: Core, incoming: DocumentRecord[]) {
         );
         return { proceed: true, payload: { records, rejectUnreadable: true } };
       },
+      beforeCommit: ({ extras }) => keepCopiesLocal(core, extras?.keptLocalDocumentIds ?? []),
     },
   );
   return { result, ...prepared };
 }
 
-/** A copy that was fetched since is later, and yet may lack what only the backup has. */
-async function mergeOlder(
+/** Also for a copy that is later here: fetched since, it may lack what only the backup has. */
+async function mergeRecord(
   core: Core,
   { id, updatedAt, snapshot }: DocumentRecord,
   backup: Record<string, unknown>,
@@ -88,28 +94,32 @@ async function restoreDocuments(
   backup: Record<string, unknown>,
   tally: Tally,
 ): Outcome {
-  const incoming = readRecords(entries);
+  const readable = readRecords(entries);
+  const incoming = readable.filter((record) => !isSpareSeed(core, record, backup));
+  tally.olderDocuments = readable.length - incoming.length;
   const { result, merge } = await sendMerge(core, incoming);
   if (!merge) return result;
   const { plan, changedIds, unmark } = merge;
-  if (!result.ok && changedIds.length > 0) {
-    if (!mayStillArrive(core)) await unmark(changedIds);
-    return result;
-  }
+  const refusal = !result.ok && changedIds.length > 0 ? result : undefined;
+  if (refusal && !mayStillArrive(core)) await unmark(changedIds);
+  if (refusal && refusal.message !== LIBRARY_IS_FULL) return refusal;
 
   const unreadableIds = (result.ok && result.reply.extras?.unreadableIds) || [];
   const failedIds = changedIds.filter((id) => unreadableIds.includes(id));
   await unmark(failedIds);
-  for (const id of changedIds) {
+  for (const id of refusal ? [] : changedIds) {
     if (!failedIds.includes(id)) countDocument(core, id, "restoredDocuments", tally);
   }
-  tally.failedDocuments = failedIds.length + entries.length - incoming.length;
+  tally.failedDocuments = failedIds.length + entries.length - readable.length;
   tally.documentsOverCapacity = plan.skippedCapacityIds.length;
-  const older = new Map(incoming.map((record) => [record.id, record]));
-  for (const id of plan.skippedOlderIds) {
-    const record = older.get(id);
-    if (record) await mergeOlder(core, record, backup, tally);
+  // Where there is no room for all, there may be some for a part.
+  const apart = [...(refusal ? changedIds : []), ...plan.skippedOlderIds];
+  const records = new Map(incoming.map((record) => [record.id, record]));
+  for (const id of apart) {
+    const record = records.get(id);
+    if (record) await mergeRecord(core, record, backup, tally);
   }
+  if (refusal && tally.restoredDocuments === 0) return refusal;
 
   if (changedIds.length > 0 || tally.documentsOverCapacity === 0) return { ok: true };
   return failure(

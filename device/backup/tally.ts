@@ -6,6 +6,8 @@ export function emptyTally() {
     /** They are in the device's trash, and stay there. */
     trashedDocuments: 0,
     documentsOverCapacity: 0,
+    /** The engine cannot carry them beside what it has. */
+    documentsWithoutRoom: 0,
     failedDocuments: 0,
     restoredAssets: 0,
     failedAssets: 0,
@@ -24,6 +26,7 @@ const PHRASES = {
   joinedDrafts: (n) => `${n} 份演说稿与本机的不同，两个版本已并列为演说路线`,
   olderDocuments: (n) => `跳过 ${n} 份较旧脑图（保留本机较新版本）`,
   documentsOverCapacity: (n) => `${n} 份超出 120 上限未导入（既有文档未受影响）`,
+  documentsWithoutRoom: (n) => `${n} 份因本机空间不足未导入，删除并彻底清除其他脑图后可再次恢复`,
   trashedDocuments: (n) => `${n} 份脑图在回收站中，可从那里恢复`,
   olderDrafts: (n) => `跳过 ${n} 份较旧演说稿`,
   failedDocuments: (n) => `${n} 份脑图恢复失败`,
@@ -34,6 +37,7 @@ const PHRASES = {
 /** What the backup has and the library does not show. */
 export const SHORTFALLS = [
   "trashedDocuments",
+  "documentsWithoutRoom",
   "failedDocuments",
   "failedAssets",
   "failedDrafts",

@@ -1,5 +1,7 @@
+import { canReachCloud } from "@velmora/model";
 import { SegmentedControl, SheetShell, useMessages, useOperationRunner } from "@velmora/ui";
 import { useState } from "react";
+import { useRegainedAccess } from "@/cloud/account/useRegainedAccess";
 import type { ExportAndShareProps } from "./dialogContext";
 import { ExportPane } from "./ExportPane";
 import { MembersCard } from "./MembersCard";
@@ -18,6 +20,7 @@ export function ExportAndShareModal(props: ExportAndShareProps) {
   const { visible, initialMode = "export", model, frame } = props;
   const messages = useMessages();
   const [mode, setMode] = useState(initialMode);
+  useRegainedAccess(canReachCloud(model), messages.error, () => messages.setError(""));
   const chooseMode = (chosen: typeof mode) => {
     setMode(chosen);
     messages.clear();

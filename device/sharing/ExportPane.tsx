@@ -21,8 +21,10 @@ interface ExportPaneProps {
   preview: ExportPreview;
 }
 
-function PreviewCards({ dialog: { frame }, preview: { payload, format } }: ExportPaneProps) {
-  const omissions = payload?.omissions ?? [];
+function PreviewCards({
+  dialog: { frame },
+  preview: { payload, omissions, format },
+}: ExportPaneProps) {
   return (
     <>
       <Card frame={frame}>
@@ -50,10 +52,13 @@ function PreviewCards({ dialog: { frame }, preview: { payload, format } }: Expor
   );
 }
 
-function ExportButtons({ dialog, preview: { payload, building } }: ExportPaneProps) {
+function ExportButtons({
+  dialog,
+  preview: { payload, omissions, isReady, building },
+}: ExportPaneProps) {
   const { frame, model, actions, messages, runner, documentId } = dialog;
   const busy = building || runner.busy;
-  const readyLabel = payload?.omissions?.length ? "知晓转换范围并导出文件" : "导出并保存文件";
+  const readyLabel = omissions.length > 0 ? "知晓转换范围并导出文件" : "导出并保存文件";
 
   async function shareFile(): Promise<void> {
     if (!payload) return;
@@ -76,7 +81,7 @@ function ExportButtons({ dialog, preview: { payload, building } }: ExportPanePro
         icon="download"
         testID="jor-export-share-system"
         label={busy ? "正在准备文件…" : readyLabel}
-        disabled={busy || !payload}
+        disabled={busy || !isReady}
         onPress={shareFile}
       />
       {model.cloudAccount && !needsSignIn(model) && (

@@ -56,12 +56,17 @@ function MemberControls({ frame, team, member }: MembersProps & { member: Collab
 }
 
 function MemberRows({ frame, team }: MembersProps) {
-  const { members, mayManage } = team;
-  if (!members?.length) {
+  const { members, reachable, mayManage } = team;
+  if (!members) {
     return (
       <Description frame={frame}>
-        {members ? "当前仅本人可访问，上传云端后可按账户 ID 邀请协作者。" : "正在读取云端协作成员…"}
+        {reachable ? "正在读取云端协作成员…" : "连接云端后，这里会显示协作成员。"}
       </Description>
+    );
+  }
+  if (members.length === 0) {
+    return (
+      <Description frame={frame}>当前仅本人可访问，上传云端后可按账户 ID 邀请协作者。</Description>
     );
   }
   return members.map((member) => (

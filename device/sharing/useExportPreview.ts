@@ -48,6 +48,14 @@ function useExportRequest(dialog: ExportAndShareDialog, choices: ExportChoices) 
   );
 }
 
+interface Preview {
+  /** The last file that could be built. */
+  payload?: ExportPayload;
+  /** It is what the choices ask for. After a failure it is another format's, or out of date. */
+  isReady: boolean;
+  building: boolean;
+}
+
 /** Builds the file after every choice, so that its name and omissions are known before it is shared. */
 export function useExportPreview(dialog: ExportAndShareDialog) {
   const { exportDocument } = dialog.actions;
@@ -55,8 +63,8 @@ export function useExportPreview(dialog: ExportAndShareDialog) {
   const choices = useForm(DEFAULT_CHOICES);
   const request = useExportRequest(dialog, choices.values);
   // One document's file must never be offered under another's title.
-  const { values: preview, set } = useForm<{ payload?: ExportPayload; building: boolean }>(
-    { building: false },
+  const { values: preview, set } = useForm<Preview>(
+    { building: false, isReady: false },
     dialog.documentId,
   );
   const wanted = dialog.visible && dialog.mode === "export";
@@ -64,12 +72,12 @@ export function useExportPreview(dialog: ExportAndShareDialog) {
   useEffect(() => {
     if (!wanted) return;
     let current = true;
-    set({ building: true });
+    set({ building: true, isReady: false });
     setError("");
     void exportDocument(request).then((result) => {
       if (!current) return;
       set({ building: false });
-      if (result.ok) set({ payload: result.payload });
+      if (result.ok) set({ payload: result.payload, isReady: true });
       else setError(result.message);
     });
     return () => {
@@ -83,7 +91,9 @@ export function useExportPreview(dialog: ExportAndShareDialog) {
     setNotice("");
   }
 
-  return { ...choices.values, ...preview, choose };
+  const { payload, isReady, building } = preview;
+  const omissions = (isReady || building) && payload?.omissions;
+  return { ...choices.values, ...preview, omissions: omissions || [], choose };
 }
 
 export type ExportPreview = ReturnType<typeof useExportPreview>;

@@ -1,8 +1,15 @@
-import type { CloudRole, CollaboratorMember, Outcome } from "@velmora/model";
+import {
+  type CloudRole,
+  type CollaboratorMember,
+  canReachCloud,
+  needsSignIn,
+  type Outcome,
+} from "@velmora/model";
 import { useForm, useOperationRunner } from "@velmora/ui";
 import { useEffect } from "react";
 import { accountKey } from "@/cloud/account/sheetContext";
 import { tryParseInviteContactCard } from "@/cloud/inviteContactCard";
+import { Timer } from "@/cloud/timer";
 import { type ExportAndShareDialog, isInCloud, listedRole } from "./dialogContext";
 
 interface InviteFields {
@@ -18,6 +25,8 @@ interface MemberList {
   removingId?: string;
 }
 
+const RETRY_AFTER_MS = 5000;
+
 const EMPTY_INVITE: InviteFields = { accountId: "", email: "", cardText: "", role: "editor" };
 
 function useMemberList(dialog: ExportAndShareDialog) {
@@ -25,21 +34,28 @@ function useMemberList(dialog: ExportAndShareDialog) {
   const { listDocumentMembers } = dialog.actions;
   const list = useForm<MemberList>({}, `${accountKey(model)} ${documentId}`);
   const { set } = list;
-  const wanted = dialog.visible && dialog.mode === "share" && model.cloudAccount !== null;
+  const signedIn = model.cloudAccount !== null && !needsSignIn(model);
+  const wanted = dialog.visible && dialog.mode === "share" && signedIn;
   const inCloud = isInCloud(dialog);
 
   // Also when the map reaches the cloud: only then does it have members.
   useEffect(() => {
     if (!wanted) return;
     let current = true;
-    void listDocumentMembers(documentId).then((result) => {
+    const retry = new Timer();
+    async function load() {
+      const result = await listDocumentMembers(documentId);
       if (!current) return;
       if (result.ok) set({ members: result.members });
       // The service refuses a map that it does not hold: nobody else has that one.
       else if (!inCloud) set({ members: [] });
-    });
+      // The card says that they are being read.
+      else retry.arm(RETRY_AFTER_MS, load);
+    }
+    void load();
     return () => {
       current = false;
+      retry.clear();
     };
   }, [wanted, inCloud, documentId, listDocumentMembers, set]);
 
@@ -101,6 +117,7 @@ export function useMembers(dialog: ExportAndShareDialog) {
 
   return {
     ...list,
+    reachable: canReachCloud(model),
     invite,
     busy: runner.busy,
     mayManage: (self?.role ?? listedRole(dialog)) === "owner",

@@ -88,7 +88,7 @@ function downloadCloudDocumentBackup(core: Core, requestedId: string | undefined
         ? { ok: true, canceled: true, message: "已取消系统分享面板。" }
         : { ok: true, message: "已准备好单文档云端备份 JSON。" };
     },
-    { refusal: SIGN_IN_FOR_BACKUP, detectsExpiry: true },
+    { refusal: SIGN_IN_FOR_BACKUP },
   );
 }
 

@@ -25,7 +25,7 @@ export interface ReadableDocument {
   summary: DocumentSummary;
 }
 
-type Entry = ReadableDocument | { record: DocumentRecord; fault: string };
+export type Entry = ReadableDocument | { record: DocumentRecord; fault: string };
 
 /** Replaced whole, never changed, so that going back to an earlier state is one assignment. */
 interface State {
@@ -88,13 +88,18 @@ export class Library {
     return Array.from(this.state.entries.values(), ({ record }) => record);
   }
 
+  /** Also those of documents that cannot be read. */
+  entries(): Entry[] {
+    return [...this.state.entries.values()];
+  }
+
   /** Also of a document that cannot be read. */
   record(id: string): DocumentRecord | undefined {
     return this.state.entries.get(id)?.record;
   }
 
   readable(): ReadableDocument[] {
-    return [...this.state.entries.values()].filter((entry) => "content" in entry);
+    return this.entries().filter((entry) => "content" in entry);
   }
 
   find(id: string): ReadableDocument | undefined {

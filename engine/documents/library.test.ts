@@ -144,7 +144,8 @@ test("search covers titles, topics and notes of every sheet, literally and up to
   expect((await search("规划")).searchHits).toMatchObject([{ nodeTitle: "根", snippet: "" }]);
   const note = "- **东航** 早班，见[官网](https://example.com)";
   await engine.run("setNote", { nodeId: engine.idOf("重复"), note, format: "markdown" });
-  expect((await search("东航")).searchHits).toMatchObject([{ snippet: "东航 早班，见官网" }]);
+  for (const words of ["东航", "航 早班，见官网"])
+    expect((await search(words)).searchHits).toMatchObject([{ snippet: "东航 早班，见官网" }]);
   const [linked] = (await search("example.com")).searchHits;
   expect(linked?.snippet).toContain("](https://example.com)");
   expect(await search("重复")).toMatchObject({

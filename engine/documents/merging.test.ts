@@ -434,6 +434,28 @@ describe("what an earlier build writes over two corrections", () => {
   });
 });
 
+test("a long note that is edited often stays small, and still merges by its lines", async () => {
+  const [phone, tablet] = await devices();
+  const nodeId = phone.idOf("a");
+  const write = (device: EngineClient, note: string) => device.run("setNote", { nodeId, note });
+  const sizeOf = async () => (await phone.bundle()).snapshotBase64.length;
+  const letters = Array.from({ length: 3000 }, (_, i) =>
+    String.fromCharCode(0x4e00 + ((i * i) % 7919)),
+  );
+  const text = `${letters.join("")}\n预算 3000`;
+  await write(phone, text);
+  const before = await sizeOf();
+  for (let i = 1; i <= 100; i++) await write(phone, `${"改".repeat(i)}${text}`);
+  expect(await sizeOf()).toBeLessThan(before * 1.5);
+
+  await tablet.pullFrom(phone);
+  const { note = "" } = phone.topic("a");
+  await write(phone, note.replace("3000", "3500"));
+  await write(tablet, note.replace("3000", "4200"));
+  await settle(phone, tablet);
+  expect(["预算 3500", "预算 4200"]).toContain(phone.topic("a").note?.split("\n").at(-1));
+});
+
 describe("undo", () => {
   const long = "周五发布。".repeat(100);
   test.each([
@@ -579,6 +601,29 @@ describe("undo", () => {
     expect(tablet.outline()).toBe("根(a c)");
     await tablet.run("undo", {});
     expect(tablet.outline()).toBe("根(a b(孩子) c)");
+  });
+
+  test.each([
+    { doomed: "c", undone: ["根(甲 b(子))", "根(甲 b)", "根(a b)"], restored: "根(a b c(c1))" },
+    { doomed: "b", undone: ["根(a c(c1))"], restored: "根(a c(c1(b(子))))" },
+  ])("of a move, when $doomed was deleted meanwhile", async ({ doomed, undone, restored }) => {
+    const [phone, tablet] = await devices();
+    await add(phone, "c", "c1");
+    await settle(phone, tablet);
+    await retitle(phone, "a", "甲");
+    for (const parent of ["c", "c1"]) {
+      await phone.run("moveNode", { nodeId: phone.idOf("b"), parentId: phone.idOf(parent) });
+    }
+    await add(phone, "b", "子");
+    await tablet.run("deleteNode", { nodeId: tablet.idOf(doomed) });
+    await settle(phone, tablet);
+    for (const outline of undone) {
+      await phone.run("undo", {});
+      expect(phone.outline()).toBe(outline);
+    }
+    await settle(phone, tablet);
+    await tablet.run("undo", {});
+    expect(tablet.outline()).toBe(restored);
   });
 
   test("does not move a topic back into a branch that has been deleted", async () => {

@@ -21,18 +21,39 @@ function snippetOf(text: string, pattern: RegExp): string | undefined {
   return `${start > 0 ? "…" : ""}${excerpt.trim()}${end < text.length ? "…" : ""}`;
 }
 
+interface Query {
+  pattern: RegExp;
+  /** Finds the words with Markdown's marks and addresses between their letters as well. */
+  marked: RegExp;
+}
+
+/** More is pasted, and would be slow to look for letter by letter. */
+const MOST_LETTERS = 200;
+const MARK = "[!-/:-@[-`{-~]";
+/** A bracket can only be read in one way, or a search could take for ever. */
+const ADDRESS = "\\((?:[^()]|\\([^()]*\\))*\\)|\\[[^[\\]]*\\]";
+const BETWEEN = `(?:(?!\\])${MARK}|\\](?:${ADDRESS}|(?![([])))*`;
+
+function readQuery(words: string): Query {
+  const letters = [...words.replace(new RegExp(MARK, "g"), "")];
+  const literal = words.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
+  const patternOf = (source: string) => new RegExp(source.replaceAll(" ", "\\s+"), "iu");
+  const isTyped = letters.length > 0 && letters.length <= MOST_LETTERS;
+  return {
+    pattern: patternOf(literal),
+    marked: patternOf(isTyped ? letters.join(BETWEEN) : literal),
+  };
+}
+
 /** From the note as it reads, unless the match is in what its Markdown hides, such as an address. */
-function noteSnippetOf({ note }: TopicData, pattern: RegExp): string | undefined {
+function noteSnippetOf({ note }: TopicData, { pattern, marked }: Query): string | undefined {
   const source = note && snippetOf(note.text, pattern);
-  if (!source || note.format === "plain") return source;
+  // To read a note's marks takes far longer than to search it.
+  if (!note || note.format === "plain" || !(source || marked.test(note.text))) return source;
   return snippetOf(stripMarkdownText(note.text), pattern) ?? source;
 }
 
-function* hitsIn(
-  { record, content, summary }: ReadableDocument,
-  pattern: RegExp,
-  lastSheetId = "",
-) {
+function* hitsIn({ record, content, summary }: ReadableDocument, query: Query, lastSheetId = "") {
   const documentTitle = resolveEffectiveDocumentTitle(content.title, summary.rootTitle);
   const isLast = ({ id }: Sheet) => Number(id === lastSheetId);
   for (const sheet of [...content.sheets].sort((a, b) => isLast(a) - isLast(b))) {
@@ -41,9 +62,9 @@ function* hitsIn(
       // The first root stands for the document, so a match in the document's title leads there.
       const shownTitle = topic === content.sheets[0].root ? documentTitle : "";
       const snippet =
-        noteSnippetOf(topic.data, pattern) ??
-        (title === shownTitle ? undefined : snippetOf(title, pattern)) ??
-        (pattern.test(shownTitle) ? "" : undefined);
+        noteSnippetOf(topic.data, query) ??
+        (title === shownTitle ? undefined : snippetOf(title, query.pattern)) ??
+        (query.pattern.test(shownTitle) ? "" : undefined);
       if (snippet === undefined) continue;
       yield {
         documentId: record.id,
@@ -65,16 +86,16 @@ function* hitsIn(
  */
 export function searchLibrary(library: Library, query: string, skipIds: readonly string[]) {
   const searchHits: ContentSearchHit[] = [];
-  const literal = query.trim().replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
-  const pattern = new RegExp(literal, "iu");
+  const words = query.trim().replace(/\s+/g, " ");
+  const wanted = readQuery(words);
   const shownSheetId = library.openId && library.open().sheet.id;
   const rank = ({ record }: ReadableDocument) =>
     record.id === library.openId ? Number.MAX_SAFE_INTEGER : record.updatedAt;
 
   let counted = 0;
   const searched = library.readable().filter(({ record }) => !skipIds.includes(record.id));
-  for (const document of literal ? searched.sort((a, b) => rank(b) - rank(a)) : []) {
-    for (const hit of hitsIn(document, pattern, shownSheetId)) {
+  for (const document of words ? searched.sort((a, b) => rank(b) - rank(a)) : []) {
+    for (const hit of hitsIn(document, wanted, shownSheetId)) {
       if (hit.snippet && ++counted > MAX_HITS) return { searchHits, searchTruncated: true };
       searchHits.push(hit);
     }

@@ -19,8 +19,15 @@ export const CHARACTER = /\P{M}(?:\p{M}|\p{Emoji_Modifier}|\u200d.)*/gu;
 /** The alphabets. What follows them in Unicode is mostly square. */
 const NARROW = /^[\0-\u10ff\u1d00-\u1fff\u2070-\u209f](?<![·×÷±°])/;
 
+const RIGHT_TO_LEFT = "[\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufefc]";
+const STARTS_RIGHT = new RegExp(`^\\P{L}*${RIGHT_TO_LEFT}`, "u");
+/** Such a text is drawn in one piece, since its words do not follow each other from the left. */
+export const RIGHT_TO_LEFT_LETTER = new RegExp(RIGHT_TO_LEFT);
+/** As the screen does, by the first letter. */
+export const directionOf = (text: string) => (STARTS_RIGHT.test(text) ? "rtl" : "ltr");
+
 function characterAdvance(character: string, { bold, mono }: TextFace): number {
-  if (character > "~" && EMOJI.test(character)) return EMOJI_WIDTH;
+  if ((character > "~" || character.length > 1) && EMOJI.test(character)) return EMOJI_WIDTH;
   const ascii = ASCII[character.charCodeAt(0) - 0x20];
   if (ascii === undefined && !NARROW.test(character)) return 1;
   if (mono) return MONO;

@@ -1,5 +1,5 @@
 import { TessunError } from "@velmora/format";
-import { LATIN_QUOTES } from "./advance";
+import { directionOf, LATIN_QUOTES, RIGHT_TO_LEFT_LETTER } from "./advance";
 import {
   ALIGNMENT,
   baselineOf,
@@ -19,6 +19,8 @@ const MAX_SIDE = 16_384;
 const MAX_PIXELS = 32_000_000;
 const FULL_SCALE = 2;
 const EXPORT_FAMILY = "Velmora Export";
+/** The font has some accents by themselves, and they would stand beside letters that it has only without. */
+const NO_LOOSE_MARKS = "U+0-2FF, U+370-10FFFF";
 /** For quotation marks in Latin text, which the Chinese fonts draw too wide. */
 const LATIN_FAMILIES = "Roboto, Arial, sans-serif";
 
@@ -62,7 +64,10 @@ function drawText(context: Context, shape: TextShape): void {
   const { text, size, bold, italic, mono, width } = shape;
   const families = `${mono ? `${MONO_FAMILIES}, ` : ""}"${EXPORT_FAMILY}", ${FONT_FAMILIES}`;
   context.save();
-  const runs = text.split(LATIN_QUOTES).map((part, index) => {
+  context.direction = directionOf(text);
+  context.textAlign = "left";
+  const parts = RIGHT_TO_LEFT_LETTER.test(text) ? [text] : text.split(LATIN_QUOTES);
+  const runs = parts.map((part, index) => {
     const isQuote = index % 2 === 1 && !mono;
     const face = `${italic ? "italic" : "normal"} ${bold ? 600 : 400} ${size}px`;
     context.font = `${face} ${isQuote ? LATIN_FAMILIES : families}`;
@@ -133,7 +138,7 @@ export async function rasterise(drawing: Drawing) {
 }
 
 export async function writePng(drawing: Drawing, font: Uint8Array<ArrayBuffer>) {
-  const face = await new FontFace(EXPORT_FAMILY, font).load();
+  const face = await new FontFace(EXPORT_FAMILY, font, { unicodeRange: NO_LOOSE_MARKS }).load();
   document.fonts.add(face);
   try {
     return await rasterise(drawing);
@@ -178,6 +183,8 @@ export async function rasteriseText(text: string, color: string) {
 
   const context = createContext(width + 1, size * RASTER_LINE.height);
   context.font = font;
+  context.direction = directionOf(text);
+  context.textAlign = "left";
   context.fillStyle = color;
   context.fillText(text, 0, size * RASTER_LINE.baseline);
   return { png: await pngOf(context), advance: context.canvas.width / size };

@@ -1,6 +1,6 @@
 import { buildAssetDataUri, bytesToBase64 } from "@velmora/format";
 import { cleanText } from "../files/text";
-import { EMOJI, LATIN_QUOTES } from "./advance";
+import { EMOJI, LATIN_QUOTES, RIGHT_TO_LEFT_LETTER } from "./advance";
 import { convertToPng, RASTER_LINE, rasteriseText } from "./canvas";
 import {
   ALIGNMENT,
@@ -58,12 +58,15 @@ interface Run {
 
 /** Splits a text where its font changes. */
 function runsOf({ text, mono }: TextShape, { hasGlyph }: Writer): Run[] {
-  const line = cleanText(text).replace(/\s/g, " ");
+  const line = cleanText(text).replace(/\s/g, " ").normalize("NFC");
+  if (RIGHT_TO_LEFT_LETTER.test(line)) return [{ text: line }];
   return line.split(LATIN_QUOTES).flatMap((part, index) => {
     if (index % 2 === 1) return { text: part, font: TEXT_FONT, features: NARROW };
     const runs: Run[] = [];
     for (const { segment } of new Intl.Segmenter().segment(part)) {
-      const isKnown = !EMOJI.test(segment) && hasGlyph(segment.codePointAt(0) ?? 0);
+      // The font cannot set a mark over a letter that it has only without.
+      const isKnown =
+        /^.$/u.test(segment) && !EMOJI.test(segment) && hasGlyph(segment.codePointAt(0) ?? 0);
       const font = mono && /^[ -~]$/.test(segment) ? MONO_FONT : isKnown ? TEXT_FONT : undefined;
       const last = runs.at(-1);
       if (last && last.font === font) last.text += segment;

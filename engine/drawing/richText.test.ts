@@ -18,6 +18,7 @@ test.each([
   ["一二三 `ab`", 50, ["一二三", " ab "]],
   ["don’t (“a”) 一", 26, ["don’t", "(“a”)", "一"]],
   ["一\n\n二", 40, ["一", "", "二"]],
+  ["1️⃣ ke\u0302\u0301 hoạch, שלום עולם", 40, ["1️⃣ ke\u0302\u0301", "hoạch,", "שלום", "עולם"]],
   ["👨‍👩‍👧👨‍👩‍👧", 5, ["👨‍👩‍👧", "👨‍👩‍👧"]],
 ])("%j breaks in a room of %i", (title, room, lines) => {
   expect(linesOf(title, room)).toEqual(lines);

@@ -1,5 +1,6 @@
 import { buildAssetDataUri, bytesToBase64 } from "@velmora/format";
 import { escapeXml } from "../files/xml";
+import { directionOf } from "./advance";
 import {
   baselineOf,
   type Drawing,
@@ -10,7 +11,11 @@ import {
   strokeOf,
 } from "./drawing";
 
-const ANCHORS = { left: undefined, center: "middle", right: "end" };
+/** "start" is on the right of a text that is read from there. */
+const ANCHORS = {
+  ltr: { left: undefined, center: "middle", right: "end" },
+  rtl: { left: "end", center: "middle", right: undefined },
+};
 
 const round = (value: number) => Math.round(value * 100) / 100;
 const unlessOpaque = (opacity = 1) => (opacity < 1 ? opacity : undefined);
@@ -43,6 +48,7 @@ export function writeShape(shape: Shape): string {
   }
   if (shape.kind === "text") {
     const ink = inkOf(shape.color, shape.opacity);
+    const direction = directionOf(shape.text);
     const attributes = {
       x: shape.x,
       y: baselineOf(shape),
@@ -53,7 +59,8 @@ export function writeShape(shape: Shape): string {
       textLength: shape.width,
       lengthAdjust: shape.width ? "spacingAndGlyphs" : undefined,
       "xml:space": shape.text.includes("  ") ? "preserve" : undefined,
-      "text-anchor": ANCHORS[shape.align],
+      direction: direction === "rtl" ? direction : undefined,
+      "text-anchor": ANCHORS[direction][shape.align],
       fill: ink?.color ?? "none",
       "fill-opacity": unlessOpaque(ink?.opacity),
     };

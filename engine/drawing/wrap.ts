@@ -2,9 +2,11 @@ import { advanceOf, CHARACTER } from "./advance";
 
 const OPENING = "(（《“‘";
 const CLOSING = "，。、；：！？）》”’…";
+// Of the alphabets whose words stand apart, with the marks that are written over a letter or a digit.
+const LETTER = "[!-,.-~À-ÖØ-öø-\\u0dff\\u10a0-\\u10ff\\u1d00-\\u1fff\\u200c\\p{M}]";
 // A word up to its hyphen, or one character; either keeps the punctuation that clings to it.
 const UNBREAKABLE = new RegExp(
-  `[${OPENING}]*(?:-*[!-,.-~]+(?:’[!-,.-~]+)*-*|${CHARACTER.source})[${CLOSING}]*`,
+  `[${OPENING}]*(?:-*${LETTER}+(?:’${LETTER}+)*-*|${CHARACTER.source})[${CLOSING}]*`,
   "gu",
 );
 const CLINGING = new RegExp(`^[${CLOSING},.;:!?)]`);

@@ -100,6 +100,19 @@ test.each(["markdown", "opml", "svg"] as const)(
   },
 );
 
+test("a picture says that it shortens a long label, and shows a short one whole", async () => {
+  const json = await exported((await richMap()).engine, { format: "json" });
+  const drawnWith = async (label: string) => {
+    const text = json.text?.replace("启发", label);
+    return exported((await reimported({ ...json, text })).engine, { format: "svg" });
+  };
+  const long = await drawnWith("评审通过以后才能开始，否则需要返工");
+  expect(long.omissions?.join()).toContain("1 处较长的关系线名称或概要只显示开头");
+  const short = await drawnWith("WWW MOM");
+  expect(short.text).toContain(">WWW MOM<");
+  expect(short.omissions?.join()).not.toContain("关系线");
+});
+
 test("a sheet or a branch leaves the rest behind, and is still a valid document", async () => {
   const { engine } = await richMap();
   const sheet = await reimported(await exported(engine, { format: "json", scope: "sheet" }));

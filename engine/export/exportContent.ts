@@ -58,8 +58,8 @@ const LEGIBLE_SCALE = 0.7;
 const LEGIBLE_PAGE_SCALE = 0.1;
 
 /** The export gets no image bytes, so no room is kept for images either. */
-function drawSheets({ document, content }: Job): Drawing[] {
-  return document.sheets.map(({ id, title, rootId, nodes, layout, extensions }) => {
+function drawSheets({ document, content, omissions }: Job): Drawing[] {
+  const drawings = document.sheets.map(({ id, title, rootId, nodes, layout, extensions }) => {
     const shown = showDocument(document.documentId, content, findSheet(content, id));
     const inScope = new Set(nodes.map((node) => node.id));
     const sheet = {
@@ -73,6 +73,9 @@ function drawSheets({ document, content }: Job): Drawing[] {
     };
     return drawSheet(sheet, document.sheets.length > 1 ? title : undefined);
   });
+  const shortened = drawings.reduce((sum, { shortenedLabels }) => sum + shortenedLabels, 0);
+  if (shortened > 0) omissions.push(`${shortened} 处较长的关系线名称或概要只显示开头。`);
+  return drawings;
 }
 
 function writeLossless({ document, request, omissions }: Job): Uint8Array {

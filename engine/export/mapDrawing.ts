@@ -8,6 +8,7 @@ import {
   type MapThemePaint,
   projectTree,
   RELATION_LABEL_FONT_SIZE,
+  RELATION_LABEL_MAX_WIDTH,
   RELATION_LABEL_PAD_X,
   type RenderedRelation,
   raisedRelations,
@@ -22,6 +23,7 @@ import {
   widthForExtras,
 } from "@velmora/geometry";
 import { palette } from "@velmora/tokens";
+import { advanceOf } from "../drawing/advance";
 import type { Drawing, Shape } from "../drawing/drawing";
 import { clampText } from "../drawing/wrap";
 import { topicHeight, topicShapes } from "./topicShapes";
@@ -35,19 +37,42 @@ const MARGIN = 24;
 const HEADING = { size: 18, height: 44 };
 const LABEL = { size: RELATION_LABEL_FONT_SIZE, lineHeight: 17, radius: 8, summaryLines: 4 };
 
+const roomIn = (frame: LayoutRect) => frame.width - RELATION_LABEL_PAD_X;
+
 function labelLines(text: string, frame: LayoutRect, color: string, most = 1): Shape[] {
   const { x, y } = rectCenter(frame);
-  return clampText(text, LABEL.size, frame.width - RELATION_LABEL_PAD_X, most).map(
-    (line, index, { length }) => ({
-      kind: "text",
-      text: line,
-      x,
-      y: y + (index - (length - 1) / 2) * LABEL.lineHeight,
-      align: "center",
-      size: LABEL.size,
-      color,
-    }),
-  );
+  return clampText(text, LABEL.size, roomIn(frame), most).map((line, index, { length }) => ({
+    kind: "text",
+    text: line,
+    x,
+    y: y + (index - (length - 1) / 2) * LABEL.lineHeight,
+    align: "center",
+    size: LABEL.size,
+    color,
+  }));
+}
+
+/** For a frame that was made for the whole text, though wide letters may need more than was reckoned. */
+function fittedLine(text: string, frame: LayoutRect, color: string): Shape[] {
+  const isWide = advanceOf(text, LABEL.size) > roomIn(frame);
+  const width = isWide ? roomIn(frame) : undefined;
+  const { x, y } = rectCenter(frame);
+  return [{ kind: "text", text, x, y, align: "center", size: LABEL.size, color, width }];
+}
+
+const hasRoom = (frame: LayoutRect) => frame.width < RELATION_LABEL_MAX_WIDTH;
+
+/** How many labels end in an ellipsis. On the screen a tap shows the rest. */
+function countShortened({ relations, summaries }: MapCanvas): number {
+  const overflows = (text: string, frame: LayoutRect, most: number) =>
+    clampText(text, LABEL.size, roomIn(frame), most + 1).length > most;
+  return [
+    ...relations.filter(
+      ({ labelText, labelFrame }) =>
+        labelFrame && !hasRoom(labelFrame) && overflows(labelText, labelFrame, 1),
+    ),
+    ...summaries.filter(({ title = "", boxRect }) => overflows(title, boxRect, LABEL.summaryLines)),
+  ].length;
 }
 
 function groupLabels({ boundaries, summaries }: MapCanvas, paint: MapThemePaint): Shape[] {
@@ -62,7 +87,7 @@ function groupLabels({ boundaries, summaries }: MapCanvas, paint: MapThemePaint)
       title && titleRect
         ? [
             plate(titleRect, color),
-            ...labelLines(title, titleRect, groupCardLook(paint, color).text),
+            ...fittedLine(title, titleRect, groupCardLook(paint, color).text),
           ]
         : [],
     ),
@@ -84,7 +109,7 @@ function relationLabel({ labelText, labelFrame }: RenderedRelation, paint: MapTh
   return [
     { kind: "path", d: outline, fill: surface },
     { kind: "path", stroke: border, ...edge },
-    ...labelLines(labelText, labelFrame, text),
+    ...(hasRoom(labelFrame) ? fittedLine : labelLines)(labelText, labelFrame, text),
   ];
 }
 
@@ -108,8 +133,12 @@ function pathShape({ strokeDasharray, ...path }: VectorPath): Shape {
   return { kind: "path", ...path, dash: strokeDasharray?.split(/[ ,]/).map(Number) };
 }
 
+export interface SheetDrawing extends Drawing {
+  shortenedLabels: number;
+}
+
 /** A whole sheet, nothing collapsed, in its theme or else in the light palette. */
-export function drawSheet(sheet: DrawnSheet, heading?: string): Drawing {
+export function drawSheet(sheet: DrawnSheet, heading?: string): SheetDrawing {
   const paint = resolveDocumentPaint(sheet.theme, undefined, palette.light);
   const canvas = layOut(sheet, paint);
   const map = [
@@ -138,6 +167,7 @@ export function drawSheet(sheet: DrawnSheet, heading?: string): Drawing {
     height: top + canvas.height + MARGIN,
     background: paint.canvas,
     shapes: [...headings, { kind: "group", x: MARGIN, y: top, shapes: map }],
+    shortenedLabels: countShortened(canvas),
   };
 }
 

@@ -6,14 +6,15 @@ import type { Warnings } from "./warnings";
  * the rules of a text there are sentences too.
  */
 const FRONT_MATTER =
-  /^---[ \t]*\n(?=[\w-]+:[ \t\n])((?:(?:[^\s:#\]}-][^:\n]*:(?:[ \t].*)?|[ \t#\]}-].*|)\n)+?)(?:---|\.{3})[ \t]*(?:\n|$)/;
+  /^---[ \t]*\n(?=[^\s:#\]}-][^:\n]{0,30}:[ \t\n])((?:(?:[^\s:#\]}-][^:\n]*:(?:[ \t].*)?|[ \t#\]}-].*|)\n)+?)(?:---|\.{3})[ \t]*(?:\n|$)/;
 /** Some programs write it between two "+++", as "name = value". */
 const TOML = /^\+{3}[ \t]*\n(?=[\w-]+[ \t]*=|\[)((?:.*\n)+?)\+{3}[ \t]*(?:\n|$)/;
 const FIELD = /^([^\s:#\]}-][^:]*):(?:[ \t]+(.*))?$/;
 const PROSE = /^(?:description|summary|abstract|excerpt|subtitle)$/i;
 const LABELS = /^(?:tags?|topics|keywords|categor(?:y|ies))$/i;
 /** What only a program needs has a name such as "layout" or "date". */
-const TECHNICAL = /^(?!(?:authors?|source|url|link)$)[a-z][\w-]*$/;
+const TECHNICAL =
+  /^(?!(?:authors?|source|url|link)$)[a-z][\w-]*(?: (?:created|modified|updated))?$/;
 
 type Fields = ReadonlyMap<string, string[]>;
 
@@ -32,16 +33,31 @@ const fromToml = (written: string) =>
     .replace(/^\[+([^[\]\n]+)\]+[ \t]*$/gm, "$1:")
     .replace(/^[ \t]*([^\s=:]+)[ \t]*=/gm, "$1:");
 
+/** Fields alone, the first of which is no sentence and one of which has a value on its line. */
+const ONLY_FIELDS =
+  /^(?!.*[。！？；]\n)(?=(?:.*\n)*?\S.*:[ \t]+\S)(?:[^\s#\]}-].*\n|[ \t]+\S.*\n)+$/;
+
+/** Between two rules "张三: 明天去吗" may as well be text, unlike "date: 2026". */
+function areFields(written: string): boolean {
+  if (/^[\w-]+:|\n["']?title["']?:/i.test(written)) return true;
+  const names = written.match(/^\S[^:\n]*:/gm) ?? [];
+  return ONLY_FIELDS.test(written) && new Set(names).size === names.length;
+}
+
+function findYaml(text: string): string[] {
+  const found = FRONT_MATTER.exec(text) ?? [];
+  return areFields(found[1] ?? "") ? found : [];
+}
+
 export function splitFrontMatter(text: string): { fields: Fields; body: string } {
   const [toml, inToml = ""] = TOML.exec(text) ?? [];
-  const [whole = "", written = ""] = toml
-    ? [toml, fromToml(inToml)]
-    : (FRONT_MATTER.exec(text) ?? []);
+  const [whole = "", written = ""] = toml ? [toml, fromToml(inToml)] : findYaml(text);
   const fields = new Map<string, string[]>();
   let values: string[] = [];
   for (const line of written.split("\n")) {
-    const [field, name = "", value = ""] = FIELD.exec(line) ?? [];
+    const [field, written = "", value = ""] = FIELD.exec(line) ?? [];
     if (field) {
+      const name = unquoted(written);
       const key = /^title$/i.test(name) ? "title" : name;
       values = fields.get(key) ?? [];
       fields.set(key, values);

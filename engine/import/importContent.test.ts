@@ -229,6 +229,12 @@ describe("Markdown", () => {
       "版(The index is rebuilt whenever one of the files changes. See docs. 改进(修复(甲)) 新增)",
       { 修复: "见下：", 版: "后记" },
     ],
+    [
+      "周会\n\t值日\n\t周一 | 张三\n\t--- | ---\n\t结论",
+      "周会(值日 结论)",
+      { 值日: "周一 | 张三\n--- | ---" },
+    ],
+    ["|a|\n|-|\n\n```\n# 注释\n```", "笔记", { 笔记: "|a|\n|-|\n\n```\n# 注释\n```" }],
     ["书\n==\n章\n--\n<!--\n# 注释\n-->\n文", "书(章)", { 章: "<!--\n# 注释\n-->\n文" }],
     [
       "# 书 [站][a]\n见[站][a]:\n```\n[a]: https://a.example\n```\n# 后\n见[a]\n\n[a]: https://a.example\n[甲]: 好",
@@ -249,7 +255,14 @@ describe("Markdown", () => {
       { 书名: "标签：甲、乙\n\n前言", 一: "正文" },
     ],
     ["---\nlayout: post\nsummary: 好\n...\n# 书", "书", { 书: "好" }],
+    [
+      '---\n创建时间: 2026\n"title": 书名\n标签:\n- 甲\n---\n## 一\n## 二',
+      "书名(一 二)",
+      { 书名: "创建时间：2026\n\n标签：甲" },
+    ],
+    ["---\ndate created: 2026\n标签:\n  - 甲\n---\n# 书", "书", { 书: "标签：甲" }],
     ["---\nNote: 明天开会\n请准时参加\n---\n# 书", "书", { 书: "Note: 明天开会\n请准时参加" }],
+    ["---\n张三: 去吗？\n李四: 去\n---\n# 书", "书", { 书: "张三: 去吗？\n李四: 去" }],
   ])("text stays under its heading: %j", async (text, outline, notes) => {
     const { engine } = await imported({ text, fileName: "笔记.md" });
     const plain = (title: string) => stripInlineMarkdownText(title);
@@ -258,6 +271,32 @@ describe("Markdown", () => {
     );
     expect(plain(engine.outline())).toBe(outline);
     expect(Object.fromEntries(written)).toEqual(notes);
+  });
+
+  test.each([
+    [
+      "1、进度\n2、新版本周三上线，测试组周二前给出结论。\n3、分工\n- 张三\n- 李四",
+      "导入的脑图(1、进度 2、新版本周三上线，测试组周二前给出结论。 3、分工(张三 李四))",
+    ],
+    [
+      "# 合同\n　　第一条 付款。\n- 尾款七成\n　　第二条 交货：十二月底。\n　　第三条 争议",
+      "合同(第一条 付款。(尾款七成) 第二条 交货：十二月底。 第三条 争议)",
+    ],
+    [
+      "# 试卷\n一、选择\n1. 甲\n2.乙\n二、填空。每空一分。\n3. 丙",
+      "试卷(一、选择(甲 乙) 二、填空。每空一分。(丙))",
+    ],
+    [
+      "# 课\n（1）备课\n- 书\n（2）上课。\n二、过程\n1. 导入\n（1）看图\n2. 新授",
+      "课(（1）备课(书) （2）上课。 二、过程(导入 新授))",
+    ],
+    ["# 班\n一、二年级去公园。\n\n一、人员\n- 甲\n二、时间", "班(一、人员(甲) 二、时间)"],
+    [
+      "# 目标\n目标1：体验\n- 甲\n目标2：市场，年底前签约。\n目标3：降本",
+      "目标(目标1：体验(甲) 目标2：市场，年底前签约。 目标3：降本)",
+    ],
+  ])("all points of a series become topics, or none does: %j", async (text, outline) => {
+    expect((await imported({ text })).engine.outline()).toBe(outline);
   });
 
   test("titles read as they do in other programs, and tasks keep their state", async () => {

@@ -1,27 +1,20 @@
 // What people write over and under their lists without a heading's sign or an indentation.
 import { FIRST_ITEM_RANK, type Line } from "./markdownLines";
+import { BOLD_LEVEL, BOLD_LINE, findParts, leadsListAt, looksLikePart } from "./numberedParts";
 
-const BOLD_LINE = /^(\*\*|__)[^*_]+(?<![。.])\1[:：]?$/;
-/** What people number their parts with, from the outermost: "二、计划", "（三）预算", "1.2 要点". */
-const HEADINGS = [
-  /^第[一二三四五六七八九十\d]+[^\s\d，。：:]{1,2}(?=[\s：:]|$)[^。！？；]{0,40}$/,
-  /^[一二三四五六七八九十]+[、．.][^。！？；]{1,40}$/,
-  BOLD_LINE,
-  /^[（(][一二三四五六七八九十]+[）)][^。！？；]{1,40}$/,
-  /^\d{1,2}(?:\.\d{1,2})+[ \t]+[^\d。！？；][^。！？；]{0,40}$/,
-  /^\d{1,2}、[^。！？；]{1,40}$/,
-];
 const LEADING_LINE = /^[^。！？；|]{1,40}[:：]$/;
 /** One of a series, as "目标2：拓展市场" or "周日：休息". In "下午3:30 集合" the colon leads nowhere. */
-const SERIAL_LINE =
-  /^([^\s\d。！？；|:：]{1,4}?)(?:\d{1,2}|[一二三四五六七八九十]+|(?<=周|星期)[日天])[:：](?!\d)[^。！；|]{1,40}$/;
+const SERIES =
+  /^([^\s\d。！？；|:：]{1,4}?)(?:\d{1,2}|[一二三四五六七八九十]+|(?<=周|星期)[日天])[:：](?!\d)/;
+const SERIAL_LINE = new RegExp(`${SERIES.source}[^。！；|]{1,40}$`);
 const SHORT_LINE = /^[^,.!?;:|，。！？；：、]{1,20}$/;
 
 /** Whether a line right above a list says by its form that it leads it. */
-export const looksLikeListTitle = ({ text }: Line) =>
-  [LEADING_LINE, SERIAL_LINE, ...HEADINGS].some((pattern) => pattern.test(text));
+export const looksLikeListTitle = (line: Line) =>
+  looksLikePart(line) ||
+  [LEADING_LINE, SERIAL_LINE, BOLD_LINE].some((pattern) => pattern.test(line.text));
 
-const seriesOf = (line: Line | undefined) => SERIAL_LINE.exec(line?.text ?? "")?.[1];
+const seriesOf = (line: Line | undefined) => SERIES.exec(line?.text ?? "")?.[1];
 
 /** A short first line over a list, as in a copied message, names it all. */
 export function nameOver(lines: Line[]): Line | undefined {
@@ -33,6 +26,9 @@ export function nameOver(lines: Line[]): Line | undefined {
 
 interface ListTitle {
   line: Line;
+  /** Absent where the line only leads its list. */
+  level: number | undefined;
+  series: string | undefined;
   leadsList: boolean;
   /** There is a list before it, under the same heading. */
   isLater: boolean;
@@ -41,12 +37,22 @@ interface ListTitle {
 function raise(titles: ListTitle[]): void {
   const areRaised = titles.length > 1 || titles[0]?.isLater;
   if (!areRaised || !titles.some(({ leadsList }) => leadsList)) return;
-  for (const { line } of titles) {
-    const level = HEADINGS.findIndex((pattern) => pattern.test(line.text));
+  for (const { line, level } of titles) {
     // What follows its list belongs to such a heading, but not to a line that only leads the list.
-    line.kind = level < 0 ? "item" : "heading";
-    line.rank = FIRST_ITEM_RANK - (level < 0 ? 0.1 : 0.8 - level / 10);
+    line.kind = level === undefined ? "item" : "heading";
+    line.rank = FIRST_ITEM_RANK - (level === undefined ? 0.1 : 0.8 - level / 10);
   }
+}
+
+/**
+ * A line between two numbers of one list belongs to the item before it. But the questions of a paper are
+ * numbered throughout, whatever part they stand in.
+ */
+function withoutInnerTitles(titles: ListTitle[], count: number): ListTitle[] {
+  if (titles.length <= count) return titles;
+  const outer = titles.slice(0, count);
+  const series = new Set(outer.flatMap((title) => title.series ?? []));
+  return [...outer, ...titles.slice(count).filter((title) => series.has(title.series ?? ""))];
 }
 
 /**
@@ -54,18 +60,19 @@ function raise(titles: ListTitle[]): void {
  * So each becomes a topic over its list.
  */
 export function raiseListTitles(lines: Line[]): void {
+  const parts = findParts(lines);
   let titles: ListTitle[] = [];
   let hasList = false;
   let numbered: { item: Line; titleCount: number } | undefined;
 
   const isTitle = (line: Line, at: number, leadsList: boolean) => {
-    const isBold = BOLD_LINE.test(line.text);
-    if (!isBold && HEADINGS.some((pattern) => pattern.test(line.text))) return true;
+    if (parts.has(line)) return true;
     const before = lines[at - 1];
     const isBelowText = before?.kind === "text" && before.text && before.indent === 0;
     if (isBelowText && before !== titles.at(-1)?.line) return false;
     const series = seriesOf(line);
-    if (isBold || (series && series === seriesOf(titles.at(-1)?.line))) return true;
+    if (BOLD_LINE.test(line.text) || (series && series === seriesOf(titles.at(-1)?.line)))
+      return true;
     if (!leadsList || LEADING_LINE.test(line.text)) return leadsList;
     // Between single items, a short line may as well belong to the one before it.
     const leadsSeveral = lines[at + 1]?.kind === "item" && lines[at + 2]?.kind === "item";
@@ -79,14 +86,15 @@ export function raiseListTitles(lines: Line[]): void {
     } else if (line.kind === "item") {
       hasList = true;
       if (!line.number || (numbered && line.indent > numbered.item.indent)) continue;
-      // A line between two numbers of one list belongs to the item before it.
       const goesOn = line.number === (numbered?.item.number ?? 0) + 1;
-      if (numbered && goesOn) titles.length = Math.min(titles.length, numbered.titleCount);
+      if (numbered && goesOn) titles = withoutInnerTitles(titles, numbered.titleCount);
       numbered = { item: line, titleCount: titles.length };
-    } else if (line.kind === "text" && line.text && line.indent === 0) {
-      const next = lines[lines[at + 1]?.text === "" ? at + 2 : at + 1];
-      const leadsList = next?.kind === "item" && (next.number ?? 1) === 1;
-      if (isTitle(line, at, leadsList)) titles.push({ line, leadsList, isLater: hasList });
+    } else if (line.kind === "text" && line.text && (line.indent === 0 || parts.has(line))) {
+      const leadsList = leadsListAt(lines, at);
+      if (!isTitle(line, at, leadsList)) continue;
+      const { series, level = BOLD_LINE.test(line.text) ? BOLD_LEVEL : undefined } =
+        parts.get(line) ?? {};
+      titles.push({ line, level, series, leadsList, isLater: hasList });
     }
   }
   raise(titles);

@@ -121,10 +121,29 @@ interface Reading {
   definitions: Definitions;
 }
 
+/** The line between a table's head and its rows. */
+const TABLE_RULE = /^(?=.*\|)\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?$/;
+
+const countCells = (row: string) => row.replace(/^\||\|$/g, "").split("|").length;
+
+/** Even where every line is a topic, a table stays whole. It belongs to the line above it. */
+function markTables(lines: Line[]): void {
+  for (const [at, { text }] of lines.entries()) {
+    const head = lines[at - 1];
+    if (!head || !TABLE_RULE.test(text) || countCells(head.text) !== countCells(text)) continue;
+    const isRow = (line: Line | undefined) =>
+      line?.text.includes("|") && line.indent === head.indent;
+    for (let end = at - 1; isRow(lines[end]); end += 1)
+      Object.assign(lines[end] ?? {}, { kind: "code", startsBlock: true });
+  }
+}
+
 function readText(text: string, mode: MarkdownMode | undefined): Reading {
   const written = readLines(text);
-  if (isPlainOutline(written, mode))
+  if (isPlainOutline(written, mode)) {
+    markTables(written);
     return { lines: written, isPlain: true, definitions: new Map() };
+  }
   markIndentedCode(written);
   const lines = joinWrappedItems(written);
   nestHeadings(lines);
@@ -179,7 +198,8 @@ function readOutline(
     open.push(reader);
     all.push(reader);
   }
-  if (top.topic.children.length === 0) return undefined;
+  // A text may be no more than a table or a block of code.
+  if (all.length === 1 && !top.body.some(({ text }) => text)) return undefined;
 
   // What stands before the first topic belongs to the root.
   const { children } = top.topic;

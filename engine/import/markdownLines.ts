@@ -19,6 +19,8 @@ export interface Line {
   text: string;
   indent: number;
   isTabbed: boolean;
+  /** Its indentation is the one of a Chinese paragraph. */
+  isParagraph: boolean;
   title: string;
   rank: number;
   /** Of an item in a numbered list. */
@@ -55,6 +57,7 @@ function readLine(written: string): Line {
     text,
     indent,
     isTabbed: leading.includes("\t"),
+    isParagraph: leading.startsWith("\u3000"),
     title: text,
     rank: FIRST_ITEM_RANK + indent,
   };
@@ -75,6 +78,22 @@ function readLine(written: string): Line {
     rank: line.rank + depthOfBullet(bullet),
     number: number ? Number(number) : undefined,
   };
+}
+
+/** As "2.分工", without the blank that makes it an item. */
+const TIGHT_ITEM = /^(\d{1,9})[.)]([^\0-\x7f].*)$/s;
+
+/** Such a line is one all the same, if the list has the number next to its own. */
+function readTightItems(lines: Line[], step: 1 | -1): void {
+  const numbers = new Map<number, number>();
+  for (const line of lines) {
+    if (line.kind === "heading") numbers.clear();
+    const [, written, title = ""] = TIGHT_ITEM.exec(line.text) ?? [];
+    const number = Number(written);
+    if (line.kind === "text" && number === (numbers.get(line.indent) ?? Number.NaN) + step)
+      Object.assign(line, { kind: "item", number, title });
+    if (line.number !== undefined) numbers.set(line.indent, line.number);
+  }
 }
 
 const inlineCode = (text = "") => (text && !text.includes("`") ? `\`${text}\`` : text);
@@ -134,6 +153,8 @@ function blockFinder(lines: Line[]): (line: Line, at: number) => Block | undefin
 
 export function readLines(text: string): Line[] {
   const written = text.split("\n").map(readLine);
+  readTightItems(written, 1);
+  readTightItems([...written].reverse(), -1);
   const blockAt = blockFinder(written);
   const lines: Line[] = [];
   /** The last number of the list at each indentation. */

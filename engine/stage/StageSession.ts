@@ -100,6 +100,17 @@ export class StageSession {
     };
   }
 
+  /** The images of a document's presentation that undo and redo can bring back. */
+  recoverableAssetIds(isHeld: (documentId: string) => boolean): string[] {
+    return [this.current, this.previous]
+      .flatMap((history) => (history && isHeld(history.documentId) ? [history] : []))
+      .flatMap(({ past, present, future }) => [...past, present, ...future])
+      .flatMap(({ assets, scenes }) => [
+        ...assets.map(({ id }) => id),
+        ...scenes.flatMap(({ blocks }) => blocks.flatMap(({ assetId }) => assetId ?? [])),
+      ]);
+  }
+
   private rebuild(source: StageSource, latest?: StageHistory, themeId?: string): StagePayload {
     const rebuilt = buildDraft(source, normalizeStageThemeId(themeId ?? latest?.present.themeId));
     const history = record(latest ?? startHistory(source.documentId, rebuilt), rebuilt);

@@ -25,8 +25,11 @@ import { readOutline } from "./import/outline";
 import { readDeck } from "./import/pptx";
 import { joinDrafts } from "./joining";
 import { projectPublication } from "./publication";
+import { reject } from "./reject";
+import { publishedPart, revise } from "./revision";
 import { StageSession } from "./StageSession";
 import { type Departures, readSource, type StageSource } from "./source";
+import { viewStage } from "./view";
 
 const sessions = new WeakMap<Library, StageSession>();
 /** Every change of a document gives it new sheets. */
@@ -170,7 +173,31 @@ export const stageActions = {
     (library, { publicationId }) => {
       const { view, draft, payload } = sessionOf(library).read();
       const projection = projectPublication(view, draft, publicationId || `pub-${randomHex(16)}`);
-      return { extras: { stagePublication: { ...projection, stagePayload: payload() } } };
+      const published = JSON.stringify(publishedPart(draft));
+      return {
+        extras: { stagePublication: { ...projection, stagePayload: payload() }, published },
+      };
+    },
+  ),
+
+  reviseStagePublication: reading(
+    {
+      publicationId: id,
+      documentId: id,
+      sheetId: id,
+      published: v.string(),
+      shown: v.optional(v.object({ serialized: v.string(), sceneId: id })),
+      keptNodeIds: v.optional(v.array(id)),
+    },
+    (library, { publicationId, documentId, sheetId, published, shown, keptNodeIds }) => {
+      const source = sourceIn(library, documentId, sheetId);
+      const read = (text: string) => readDraft(text) ?? reject("演说草稿无法读取。");
+      const draft = revise(read(published), source, {
+        shown: shown && { talk: read(shown.serialized), sceneId: shown.sceneId },
+        keptNodeIds,
+      });
+      const stagePublication = projectPublication(viewStage(draft, source), draft, publicationId);
+      return { extras: { stagePublication, published: JSON.stringify(draft) } };
     },
   ),
 };

@@ -124,6 +124,20 @@ test.each(SEEDS)("no order of steps lets private text out (seed %i)", async (see
     },
   });
 
+  /** What the audience of a cast has, which began before the first step. */
+  let { published } = await engine.ask("projectStagePublication", {});
+  async function cast(reader: EngineClient): Promise<string> {
+    const { documentId, sheetId, serialized, scenes } = talk.stage;
+    const revision = await reader.ask("reviseStagePublication", {
+      ...{ publicationId: "pub-1", documentId, sheetId, published },
+      ...(random.chance(0.3) && { shown: { serialized, sceneId: idAmong(scenes) } }),
+      ...(random.chance(0.5) && { keptNodeIds: [] }),
+    });
+    // A version that says nothing new is not sent.
+    if (random.chance(0.5)) published = revision.published;
+    return JSON.stringify(revision.stagePublication.publication);
+  }
+
   for (let count = 0; count < 6; count++) await copyScene();
   witness.look(engine);
   const trail: string[] = [];
@@ -138,10 +152,11 @@ test.each(SEEDS)("no order of steps lets private text out (seed %i)", async (see
     // Read on another device, so that looking teaches this one nothing.
     const reader = new EngineClient();
     await reader.pullFrom(talk.engine);
-    const outgoing = await (await stageOf(reader, talk.stage.serialized)).outgoing({
+    const files = await (await stageOf(reader, talk.stage.serialized)).outgoing({
       withNotes: true,
       withArchives: trail.length % 20 === 0,
     });
+    const outgoing = files + (await cast(reader));
     const leaked = originals.filter(
       ({ id, title }) => witness.isSecret(id) && outgoing.includes(title),
     );

@@ -1,6 +1,6 @@
 import { newId } from "../documents/ids";
 import { linkKeyOf } from "./blocks";
-import type { Draft, DraftRoute, DraftScene } from "./draft";
+import type { Draft, DraftBlock, DraftRoute, DraftScene } from "./draft";
 import { wholeNotesOf } from "./notes";
 
 /** The scenes of a route that is yet to be made. */
@@ -26,10 +26,18 @@ export function scenesIn({ scenes }: Draft, ids: string[]): DraftScene[] {
 export const hiddenSlideIdsOf = ({ scenes }: Draft) =>
   new Set(idsOf(scenes.filter(({ hiddenSlide }) => hiddenSlide)));
 
-/** Leaves out the linked copies that have no word and no picture of their own. */
-export function withoutRepeats(scenes: DraftScene[], others: DraftScene[]): DraftScene[] {
+/** Versions of one talk that were written apart say the same things under other ids. */
+export const wordingOf = ({ nodeId, text, assetId }: DraftBlock) =>
+  JSON.stringify([nodeId, text, assetId]);
+
+/** Leaves out the copies that have no word and no picture of their own. By default, they are linked. */
+export function withoutRepeats(
+  scenes: DraftScene[],
+  others: DraftScene[],
+  keyOf: (block: DraftBlock) => string = linkKeyOf,
+): DraftScene[] {
   const contentOf = (scene: DraftScene) => ({
-    keys: new Set([...scene.blocks, ...scene.withheldBlocks].map(linkKeyOf)),
+    keys: new Set([...scene.blocks, ...scene.withheldBlocks].map(keyOf)),
     notes: wholeNotesOf(scene),
     chapter: scene.chapter,
   });

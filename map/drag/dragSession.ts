@@ -15,6 +15,7 @@ export interface DragScene {
   inputs: DocumentViewInputs;
   projection: TreeProjection;
   canvas: MapCanvas;
+  beforeDrop: (nodeId: string, targetId: string) => void;
   beforeFreePlacement: () => void;
   locate: Locate;
 }
@@ -32,11 +33,12 @@ function sameDecision(a: DropEvaluation, b: DropEvaluation): boolean {
   return a.invalidTarget === b.invalidTarget && a.placement === b.placement;
 }
 
-function drop(event: NodeDragEvent, { placement }: DropEvaluation, scene: DragScene): void {
+function drop(event: NodeDragEvent, { placement, slot }: DropEvaluation, scene: DragScene): void {
   const { nodeId, dx: x, dy: y } = event;
   const { onMoveNode, onSetNodeCanvasOffset } = scene.inputs;
   const { baseRects, placedRects, parents } = scene.projection;
-  if (placement && onMoveNode) {
+  if (placement && slot && onMoveNode) {
+    scene.beforeDrop(nodeId, slot.targetId);
     onMoveNode(nodeId, placement.parentId, placement.index);
   } else if (onSetNodeCanvasOffset && baseRects[nodeId]) {
     const offset = resolvedCanvasOffset(baseRects, placedRects, parents, nodeId, { x, y });

@@ -1,5 +1,5 @@
 import type { DocumentNode } from "@velmora/format";
-import { FONT_WEIGHTS, readableNodeTextColor } from "@velmora/geometry";
+import { FONT_WEIGHTS, titleColor } from "@velmora/geometry";
 import { collaboratorColor, type PresenceRecord } from "@velmora/model";
 import { Picture } from "@velmora/platform/Picture";
 import { isDarkColors } from "@velmora/tokens";
@@ -60,14 +60,14 @@ export function RowTitle(props: RowTitleProps) {
   const { outlineRootText, outlineBranchText, outlineText } = frame.styles;
   const styles = stylesOf(frame.colors);
   const level = [outlineRootText, outlineBranchText][depth] ?? outlineText;
-  const { color: ownColor, backgroundColor, fontWeight } = node.style ?? {};
-  const color = readableNodeTextColor(ownColor, backgroundColor, frame.colors.textPrimary);
+  const { canvas: surface, selected, textPrimary: text } = frame.colors;
+  const color = titleColor(node, { surface, selected, text });
   return (
     <View style={styles.line}>
       <Thumbnail {...props} />
       <NativeRichInline
         text={shownTitle(node)}
-        style={[level, styles.title, { color }, fontWeight === "bold" && styles.bold]}
+        style={[level, styles.title, { color }, node.style?.fontWeight === "bold" && styles.bold]}
         color={color}
         fontSize={level.fontSize}
         lineHeight={level.lineHeight}

@@ -22,7 +22,7 @@ export function SwatchRow({ frame, swatches, value, onChange, ...row }: SwatchRo
         const selected = swatch.value === value;
         const face = [
           dialogStyles.swatchCircle,
-          { backgroundColor: swatch.value ?? colors.canvas },
+          { backgroundColor: swatch.shown ?? swatch.value ?? colors.canvas },
           // The gap between ring and colour keeps the choice visible on a swatch as green as the ring.
           selected
             ? { ...RINGED, borderColor: colors.surface }

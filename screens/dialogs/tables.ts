@@ -4,6 +4,8 @@ export interface Swatch {
   label: string;
   /** Absent for the swatch that stands for no colour of its own. */
   value?: string;
+  /** What the value looks like where it is used, if not like itself. */
+  shown?: string;
 }
 
 export const LEGACY_LAYOUT_LABELS: Record<BaseDirection, string> = {

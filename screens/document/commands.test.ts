@@ -16,8 +16,8 @@ import { batchActions } from "./menus/batchActions";
 import type { Editor } from "./state/Editor";
 import { openDialogsOf } from "./state/status";
 
-const key = (editor: Editor, name: string, mod = false) =>
-  handleHardwareShortcut(editor, { key: name, mod, shift: false, alt: false });
+const key = (editor: Editor, name: string, press: { mod?: true; inKeyArea?: true } = {}) =>
+  handleHardwareShortcut(editor, { key: name, mod: false, shift: false, alt: false, ...press });
 
 describe("focus", () => {
   const pose = { scale: 2, x: -900, y: -700 };
@@ -158,6 +158,28 @@ describe("keys", () => {
     expect([key(editor, "Tab"), key(editor, "Escape")]).toEqual([false, true]);
   });
 
+  test.each([
+    ["that cover the map", false, {}],
+    ["beside the map, once a control there has the focus", true, { inKeyArea: true }],
+  ] as const)("in the properties %s, they are for the controls", async (_, docked, place) => {
+    const { editor, device, view, topic } = await editSeedMap({ canDockInspector: docked });
+    await view.onOpenNote(topic("计划"));
+    const { nodes } = device.document;
+    for (const name of ["Tab", "Enter", " ", "Backspace", "Delete", "F2", "a"]) {
+      expect([name, key(editor, name, place)]).toEqual([name, false]);
+    }
+    if (!docked) for (const name of ["x", "d"]) key(editor, name, { mod: true });
+    await device.settle();
+    expect(device.document.nodes).toBe(nodes);
+
+    key(editor, "i", { mod: true, ...place });
+    await device.settle();
+    expect(editor.now.sheet).toBeNull();
+
+    await view.onOpenNote(topic("计划"));
+    expect(key(editor, "Delete")).toBe(docked);
+  });
+
   /** Presses them all at once: "{Tab}ab" is Tab, A and B. */
   async function typeBlindly({ editor }: { editor: Editor }, keys: string) {
     for (const [character, name] of keys.matchAll(/{(\w+)}|./g)) key(editor, name ?? character);
@@ -216,6 +238,21 @@ describe("keys", () => {
       expect(close(editor)).toBe(true);
     }
     expect(close(editor)).toBe(false);
+  });
+
+  test("the account sheet over a talk closes alone", async () => {
+    const { editor, device } = await editSeedMap();
+    const { stage } = await succeeds(device.actions.openOrCreateStage());
+    const dismiss = vi.fn();
+    editor.refs.stage.current = { dismiss, hasOpenSheet: () => false };
+    for (const close of [closeLayerOnBack, closeLayerOnEscape]) {
+      editor.set({ stage, overlay: { kind: "account" } });
+      close(editor);
+      expect(editor.now.overlay).toBeNull();
+      expect(dismiss).not.toHaveBeenCalled();
+    }
+    closeLayerOnEscape(editor);
+    expect(dismiss).toHaveBeenCalledOnce();
   });
 
   test("escape closes a menu before the find bar that it covers", async () => {

@@ -27,7 +27,7 @@ async function reopen({ device }: Screen) {
   device.modules.foreground.setForeground(false);
   await device.settle();
   await device.restart();
-  await device.actions.openDocument("jor-doc-seed");
+  await device.actions.openDocument(device.sampleId);
   return openEditor(device);
 }
 
@@ -53,6 +53,29 @@ describe("editing in place", () => {
     expect(isSafeToLeave(editor.now)).toBe(true);
   });
 
+  test.each([
+    ["目标\n", "目标"],
+    ["买菜\n", "买菜"],
+    ["买菜 \n\n \n", "买菜 "],
+    ["买菜\n做饭", "买菜\n做饭"],
+    ["\n", ""],
+  ])("%j becomes %j, without the empty line that Enter leaves at the end", async (typed, title) => {
+    const screen = await editSeedMap();
+    const { id } = screen.topic("目标");
+    await screen.typeInto("目标", typed);
+    await screen.bars.onDone();
+    expect(screen.editor.now.nodesById.get(id)?.title).toBe(title);
+  });
+
+  test("an empty line that a title has had for long is no reason to write it again", async () => {
+    const screen = await editSeedMap();
+    await screen.device.actions.setNodeTitle(screen.topic("目标").id, "目标\n");
+    const { id } = screen.topic("目标\n");
+    await screen.view.onEdit(screen.topic("目标\n"));
+    await screen.bars.onDone();
+    expect(screen.editor.now.nodesById.get(id)?.title).toBe("目标\n");
+  });
+
   test("a failed save keeps the edit, holds the screen, and is retried", async () => {
     const screen = await editSeedMap();
     const { editor, device } = screen;
@@ -66,7 +89,7 @@ describe("editing in place", () => {
     expect(await retrySave(editor)).toBe(true);
     expect([editor.now.editing, errorBannerText(editor.now)]).toEqual([null, ""]);
     await device.restart();
-    await device.actions.openDocument("jor-doc-seed");
+    await device.actions.openDocument(device.sampleId);
     expect(device.topic("愿景")).toBeDefined();
   });
 
@@ -304,7 +327,7 @@ describe("after the engine has failed", () => {
     screen.device.page.crash();
     expect(await goOn(screen)).toBe(true);
     await screen.device.restart();
-    await screen.device.actions.openDocument("jor-doc-seed");
+    await screen.device.actions.openDocument(screen.device.sampleId);
     expect(screen.topic("目标").note).toBe("别丢");
   });
 

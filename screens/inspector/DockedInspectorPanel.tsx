@@ -1,3 +1,4 @@
+import { keyArea } from "@velmora/platform/hardwareKeys";
 import { DesignTokens } from "@velmora/tokens";
 import {
   PANEL_MOTION,
@@ -46,6 +47,7 @@ function Panel({
   }));
   return (
     <Animated.View
+      {...keyArea}
       testID={testID}
       aria-hidden={!visible}
       style={[

@@ -74,6 +74,7 @@ export const NodeInspectorContent = memo(function NodeInspectorContent(
             readonly={props.readonly}
             noteFormat={props.noteFormat}
             assetDataUris={props.assetDataUris}
+            mapThemes={props.mapThemes}
             fieldDrafts={fieldDrafts}
             suppressTestIds={props.suppressTestIds}
             onChangeNoteFormat={props.onChangeNoteFormat}

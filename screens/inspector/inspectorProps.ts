@@ -40,6 +40,7 @@ export interface ExtrasInputs extends SharedInputs {
   document: EngineDocument;
   actions: AppActions;
   assetDataUris?: AppModel["assetDataUris"];
+  mapThemes?: AppModel["mapThemes"];
   /** The fields that save by themselves enter here, so that a commit takes their text along. */
   fieldDrafts: FieldDrafts;
   /** Saves the draft without closing, and tells whether that worked. */

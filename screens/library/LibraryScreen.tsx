@@ -68,6 +68,7 @@ export function LibraryScreen({
           updater={updater}
           library={library}
           model={inputs.model}
+          behindEditor={behindEditor}
           reducedMotion={reducedMotion}
         />
       </Frozen>

@@ -1,10 +1,15 @@
 import type { AppActions } from "@velmora/model";
 import { readLaunchLink, subscribeToInboundLinks } from "@velmora/platform/inboundLinks";
+import { linksIn } from "@/cloud/service/shareAddress";
 import { consumePendingNativeInboundUrl, readLocalInboundFile } from "@/device/files";
 import { detectInboundBackupPayload } from "@/device/inbound/backupDetection";
 import { classifyInboundUrl } from "@/device/inbound/links";
 import { navigatingActions } from "./navigatingActions";
 import type { Shell } from "./Shell";
+
+/** Android offers us for any text, since links and many files are shared as such. */
+const TEXT_REFUSED =
+  "不能直接接收分享来的文字：请复制后粘贴到主题、备注或「快速记录」中。可以打开的是脑图文件和澜栖脑图链接。";
 
 /** Links and files that the system hands over. They wait until the library is ready, then take turns. */
 export class InboundQueue {
@@ -17,19 +22,25 @@ export class InboundQueue {
   /** Returns the function that stops listening. */
   listen(): () => void {
     let listening = true;
-    const take = async (source: Promise<string | null>, fromLaunch: boolean) => {
-      const text = await source.catch(() => null);
-      if (listening) this.enqueueInboundUrl(text, fromLaunch);
+    const takeShared = async (fromLaunch: boolean) => {
+      const text = await consumePendingNativeInboundUrl();
+      if (!listening || !text) return;
+      const address = linksIn(text).find((link) => classifyInboundUrl(link).kind !== "ignored");
+      if (address) this.enqueueInboundUrl(address, fromLaunch);
+      else this.shell.complain(TEXT_REFUSED);
     };
     // A link that arrives while the launch link is read is also what that reading finds.
     let launching = true;
-    void take(readLaunchLink(), true).then(() => {
+    const takeLaunchLink = async () => {
+      const link = await readLaunchLink().catch(() => null);
       launching = false;
-    });
-    void take(consumePendingNativeInboundUrl(), true);
+      if (listening) this.enqueueInboundUrl(link, true);
+    };
+    void takeLaunchLink();
+    void takeShared(true);
     const stopLinks = subscribeToInboundLinks({
       onLink: (url) => this.enqueueInboundUrl(url, launching),
-      onPending: () => void take(consumePendingNativeInboundUrl(), false),
+      onPending: () => void takeShared(false),
     });
     const stopModel = this.shell.liveModel.subscribe(() => void this.drainInboundQueue());
     return () => {
@@ -72,7 +83,7 @@ export class InboundQueue {
       const result = await this.actions.openSharedLink(link.url);
       if (!result.ok)
         return this.shell.complain(result.message || "无法打开分享文档，请核对链接。");
-      this.showWithWarnings("分享的脑图", result.report?.warnings);
+      this.showMap("分享的脑图", result.report?.warnings);
     } else if (link.kind !== "ignored") {
       this.shell.set({ stageLink: link });
     }
@@ -97,11 +108,13 @@ export class InboundQueue {
   private async importFile(fileName: string, bytesBase64: string): Promise<void> {
     const result = await this.actions.importFromNativeBytes(fileName, bytesBase64);
     if (!result.ok) return this.shell.complain(result.message || "未能导入所选文件。");
-    this.showWithWarnings(`“${fileName}”`, result.report.warnings);
+    this.showMap(`“${fileName}”`, result.report.warnings);
   }
 
-  /** No sheet is open that could show the warnings, so the map opens all the same, and shows them. */
-  private showWithWarnings(name: string, warnings: readonly string[] = []): void {
+  /** No sheet of the import could show the warnings, so the map opens all the same, and shows them. */
+  private showMap(name: string, warnings: readonly string[] = []): void {
+    const { mapsFromOutside } = this.shell.state.get();
+    this.shell.set({ mapsFromOutside: mapsFromOutside + 1, stageJoinVisible: false });
     if (warnings.length === 0) return;
     this.shell.set({ editorNotice: `${name}已导入，部分细节有调整：${warnings.join("")}` });
     this.shell.navigateToDocument();

@@ -13,6 +13,8 @@ interface ShellState {
   initialSelectNodeId: string | null;
   /** An encrypted backup that was handed to the application, and waits for its password. */
   pendingEncryptedBackupJson: string | null;
+  /** How many maps from outside have opened, each over whatever the library was showing. */
+  mapsFromOutside: number;
   stageJoinVisible: boolean;
   stageLink: StageLink | null;
   /** The map that was left is being closed. What is asked for meanwhile only waits its turn. */
@@ -26,6 +28,7 @@ export class Shell {
     editorNotice: "",
     initialSelectNodeId: null,
     pendingEncryptedBackupJson: null,
+    mapsFromOutside: 0,
     stageJoinVisible: false,
     stageLink: null,
     closingLeftMap: false,

@@ -279,6 +279,7 @@ test("an audience that missed a republication fetches it, once for each unknown 
   await inStep(controls().at(-1)?.sequence ?? 0);
   await eventually(() => expect(fetches()).toBe(2));
 
+  service.traffic.on(/^PUT \/v0\/stage\/publications/, { refuse: {}, times: Infinity });
   presenter.move({ type: "enterDetour", sceneId: await addDetour("未发布") });
   await eventually(() => expect(fetches()).toBe(4));
   await settled();

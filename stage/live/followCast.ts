@@ -30,6 +30,15 @@ export interface FollowedCast {
   error: string;
 }
 
+/** A scene that is taken out while it is shown gives way to the next one, as on the presenter's screen. */
+function stillShown({ stage: before, known }: FollowedCast, stage: ViewerStage) {
+  if (!before || !known || stage.allScenesById.has(known.sceneId ?? "")) return known;
+  const place = before.mainScenes.findIndex(({ id }) => id === known.sceneId);
+  const next = before.mainScenes.slice(place).find(({ id }) => stage.allScenesById.has(id));
+  const sceneId = (place >= 0 && next ? next : stage.mainScenes.at(-1))?.id;
+  return { ...known, sceneId };
+}
+
 /**
  * Someone else's presentation, as the audience and the remote see it. Its service may come from a
  * link, so nothing here knows the account.
@@ -59,12 +68,11 @@ export function followCast(apiBase: string, publicationId: string, loadFailure: 
   let newest = 0;
 
   function show(publication: PublishedStage): void {
-    const { stage, error } = get();
+    const before = get();
+    const stage = publicationToJorScenes(publication, apiBase);
     // Beside a stage, the error is about something else that the user did.
-    update({
-      stage: publicationToJorScenes(publication, apiBase),
-      error: stage ? error : "",
-    });
+    const error = before.stage ? before.error : "";
+    update({ stage, known: stillShown(before, stage), error });
   }
 
   async function load(): Promise<void> {

@@ -27,6 +27,14 @@ test("a vote's shares are rounded, and a missing count is none", () => {
 test.each([
   [" abcd ", { kind: "stage-audience", publicationId: "abcd", apiBase: "https://own.example/api" }],
   ["https://a.example/?stage=audience&publication=abcd", { apiBase: "https://a.example/api" }],
+  [
+    "正在演说：请打开链接同步观看\nhttps://a.example/?stage=audience&publication=abcd，快来",
+    { publicationId: "abcd", apiBase: "https://a.example/api" },
+  ],
+  [
+    "遥控（https://a.example/?stage=remote&publication=abcd&api=https%3A%2F%2Fb.example%2Fapi#token=t-1）。",
+    { kind: "stage-remote", remoteToken: "t-1", apiBase: "https://b.example/api" },
+  ],
   ["https://a.example/?stage=remote&publication=abcd", refused("未能识别")],
   ["abc", refused("未能识别")],
   [" ", refused("请粘贴")],

@@ -27,13 +27,17 @@ function assetIdsShownBy({ scenes }: StagePayload): string[] {
   ];
 }
 
+/** Fetches the pictures that the device lacks, and shows them. */
+export async function fetchImages(core: Core, documentId: string, ids: string[]): Promise<void> {
+  showImages(core, documentId, ids, await downloadMissingImages(core, documentId, ids));
+}
+
 /** The talk's own pictures reach the account's other devices beside the map's. Nobody waits for them. */
 async function exchangeImages(core: Core, documentId: string, ids: string[]): Promise<void> {
   const { cloudOnline, assetDataUris = {}, document } = core.latestModel;
   if (!cloudOnline || !isCloudBoundForAccount(core, documentId, core.sync.accountSession)) return;
   const absent = ids.filter((id) => !Object.hasOwn(assetDataUris, id) && ASSET_ID_PATTERN.test(id));
-  if (absent.length > 0)
-    showImages(core, documentId, ids, await downloadMissingImages(core, documentId, absent));
+  if (absent.length > 0) await fetchImages(core, documentId, absent);
   const ofMap = new Set(document?.assets.map(({ id }) => id));
   const own = ids.filter((id) => !ofMap.has(id) && !absent.includes(id));
   await sendImages(core, documentId, own);

@@ -72,6 +72,15 @@ export function BlockContent({ canvas, block, emphasized }: BlockProps & { empha
   );
 }
 
+/** Why there is no picture. The audience can do nothing about it, and gets late pictures by itself. */
+function absenceOf({ assetId }: StageBlock, { published }: StageCanvasProps, failed: boolean) {
+  if (published) return failed ? "图片加载失败，传到后会自动显示" : "这里还没有图片";
+  if (failed) return "图片加载失败，可在工作台替换或重新同步资源";
+  return assetId
+    ? "图片尚未传到本机。请在添加它的设备上联网打开演说，再在这里重新打开"
+    : "尚未绑定图片，可在工作台选择图片";
+}
+
 function BlockImage({ canvas, block, caption }: BlockProps & { caption: string }) {
   const { theme, compactLandscape } = canvas;
   const styles = stylesOf(theme);
@@ -89,15 +98,10 @@ function BlockImage({ canvas, block, caption }: BlockProps & { caption: string }
       />
     );
   }
-  const absence = block.assetId
-    ? "图片尚未传到本机。请在添加它的设备上联网打开演说，再在这里重新打开"
-    : "尚未绑定图片，可在工作台选择图片";
   return (
     <View testID={`jor-stage-image-fallback-${block.id}`} style={styles.fallback}>
       <UiIcon name="image" color={theme.muted} />
-      <Text style={styles.fallbackText}>
-        {failed ? "图片加载失败，可在工作台替换或重新同步资源" : absence}
-      </Text>
+      <Text style={styles.fallbackText}>{absenceOf(block, canvas, failed)}</Text>
     </View>
   );
 }

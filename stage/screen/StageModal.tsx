@@ -51,10 +51,9 @@ function useStageSession(owner: StageModalProps, stage: StagePayload) {
   return session;
 }
 
-/** The controls of a cast carry the sign-in that it was last published with. */
 function useRenewedSignIn({ signedIn }: StageModalProps, session: StageSession): void {
   useEffect(() => {
-    if (signedIn && session.cast.link()) void session.live.onRepublishLive();
+    if (signedIn && session.cast.link()) void session.live.onSignedInAgain();
   }, [signedIn, session]);
 }
 

@@ -53,20 +53,20 @@ test("a map edit refreshes the texts that were not typed in, and leaves the type
   expect([draftText(state(), design), draftText(state(), build)]).toEqual(["正在输入", "研发"]);
 });
 
-test("a deleted branch is not played, and changing the mode keeps the place", async () => {
+test("a deleted branch is not played, and neither that nor another mode changes the place", async () => {
   const { device, session, state, reopen } = await openStage();
   for (const title of ["设计", "开发"]) {
     await succeeds(device.actions.pasteOutlineText(device.topic(title).id, `${title}一`));
   }
   await session.studio.onRecreateStage();
+  session.move({ type: "goTo", index: 2 });
   await succeeds(device.actions.deleteNode(device.topic("设计").id));
   session.receive(await reopen());
   const titles = () => state().script.mainScenes.map(({ title }) => title);
   const shown = () => focusOf(state()).scene?.title;
 
-  expect(titles()).toEqual(["中心主题", "开发", "回顾"]);
+  expect([shown(), ...titles()]).toEqual(["开发", "中心主题", "开发", "回顾"]);
   expect(JSON.stringify(state().script.mainScenes)).not.toContain("设计");
-  session.move({ type: "goTo", index: 1 });
   await session.switchMode("studio");
   expect([titles().length, shown()]).toEqual([4, "开发"]);
   session.move({ type: "back" });

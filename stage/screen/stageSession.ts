@@ -6,7 +6,7 @@ import { createRehearsal } from "../player/rehearsal";
 import { createDrafts } from "../studio/drafts";
 import { createStudioRoutines } from "../studio/studioRoutines";
 import { createTransferRoutines } from "../studio/transferRoutines";
-import { inMode, openingState, stageKeyOf, withStage } from "./stageState";
+import { inMode, openingState, stageKeyOf, withMapChange } from "./stageState";
 import { createStageStore, type StageHost } from "./stageStore";
 
 /** The stage screen without its views: its state, and everything that can be done on it. */
@@ -42,7 +42,7 @@ export function createStageSession(initial: StagePayload, host: () => StageHost)
   function receive(stage: StagePayload) {
     const state = store.get();
     if (state.isOpen && stageKeyOf(stage) === stageKeyOf(state.stage)) {
-      store.set(withStage(state, stage));
+      store.set(withMapChange(state, stage));
       return;
     }
     rehearsal.reset();

@@ -94,6 +94,25 @@ export function openingState(stage: StagePayload, before?: StageState): StageSta
   };
 }
 
+type Script = StageState["script"];
+
+/** The place where a scene is now or, when it is not there any more, the next one that is. */
+function placeAfter(index: number, before: Script, now: Script): number {
+  const next = before.mainScenes.slice(index).find(({ id }) => now.scenesById.has(id));
+  const last = now.mainScenes.length - 1;
+  return next ? now.mainScenes.findIndex(({ id }) => id === next.id) : Math.min(index, last);
+}
+
+/** The position of the same scene in another script. */
+function inScript(position: Position, before: Script, now: Script): Position {
+  const detours = position.detours.map((detour) => ({
+    ...detour,
+    returnSceneIndex: placeAfter(detour.returnSceneIndex, before, now),
+  }));
+  const requestedIndex = placeAfter(mainIndexOf(position, before), before, now);
+  return dropVanishedDetours({ ...position, requestedIndex, detours }, now);
+}
+
 /** A newer version of the same presentation keeps the position. */
 export function withStage(state: StageState, stage: StagePayload): StageState {
   if (stage === state.stage) return state;
@@ -108,28 +127,21 @@ export function withStage(state: StageState, stage: StagePayload): StageState {
   };
 }
 
+/** Whatever others do to the map, the talk goes on where it was. */
+export function withMapChange(state: StageState, stage: StagePayload): StageState {
+  const next = withStage(state, stage);
+  const isSameRoute = next.script.route?.id === state.script.route?.id;
+  return next === state || !isSameRoute
+    ? next
+    : { ...next, position: inScript(state.position, state.script, next.script) };
+}
+
 /** The same scene stays on screen or, when that is not played, the next one that is. */
 export function inMode(state: StageState, mode: StageMode): StageState {
   const position = advance(state.position, { type: "switchMode", mode }, state.script);
   if (position === state.position) return state;
   const script = scriptOf(state.stage, mode);
-  const indexOf = (before: number) => {
-    const { mainScenes } = state.script;
-    const next = mainScenes.slice(before).find(({ id }) => script.scenesById.has(id));
-    return next
-      ? script.mainScenes.findIndex(({ id }) => id === next.id)
-      : script.mainScenes.length - 1;
-  };
-  const detours = position.detours.map((detour) => ({
-    ...detour,
-    returnSceneIndex: indexOf(detour.returnSceneIndex),
-  }));
-  const requestedIndex = indexOf(mainIndexOf(position, state.script));
-  return {
-    ...state,
-    script,
-    position: dropVanishedDetours({ ...position, requestedIndex, detours }, script),
-  };
+  return { ...state, script, position: inScript(position, state.script, script) };
 }
 
 /** The scene on screen and its selected block, which is the first one unless another was chosen. */

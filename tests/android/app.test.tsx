@@ -4,11 +4,11 @@ import { UiRoot } from "@velmora/ui";
 import { EngineHost } from "@/app/bridge/EngineHost";
 import { createAppController } from "@/app/controller";
 import { StacklessPresentation } from "@/screens/shell/StacklessPresentation";
-import { find, layOutMap, press, pressBack, startApp } from "./support/user";
+import { find, layOutMap, ofSeed, press, pressBack, startApp } from "./support/user";
 
 test("the application opens a map, takes edits from touch and keys, and stores them", async () => {
   const { unmount } = await startApp();
-  await press("document-jor-doc-seed");
+  await press(ofSeed("document"));
   await press("view-outline");
 
   await press("add-child");
@@ -30,7 +30,7 @@ test("the application opens a map, takes edits from touch and keys, and stores t
   // A new root has a new engine, which knows only what was stored.
   await unmount();
   await startApp();
-  await press("document-jor-doc-seed");
+  await press(ofSeed("document"));
   await press("view-outline");
   await screen.findByText("来自安卓");
 });

@@ -2,7 +2,8 @@ import { expect, jest, test } from "@jest/globals";
 import { screen } from "@testing-library/react-native";
 import { File } from "expo-file-system";
 import { Linking } from "react-native";
-import { emit, find, gone, pressBack, startApp } from "./support/user";
+import { phone } from "./support/phone";
+import { emit, find, gone, pressBack, startApp, visit } from "./support/user";
 
 async function handed(title: string): Promise<string> {
   const address = `content://downloads/${title}.md`;
@@ -11,6 +12,19 @@ async function handed(title: string): Promise<string> {
   await file.write(`# ${title}`);
   return address;
 }
+
+test("of a text that is shared with us, a link in it opens, and any other is answered", async () => {
+  await startApp();
+  await find("new");
+  const share = async (value: string) => {
+    phone.sharedIn.push({ value });
+    await emit("url", { url: "tessun://expo-sharing" });
+  };
+  await share("买菜，做饭");
+  await screen.findByText(/复制后粘贴/);
+  await share("正在演说：\nhttps://cloud.invalid/?stage=audience&publication=talk，快来");
+  await visit("stage-audience-follow-toggle");
+});
 
 test("a file that comes both as an event and as the launch link is imported once", async () => {
   const [early, later] = [await handed("early"), await handed("later")];

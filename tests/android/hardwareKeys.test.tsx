@@ -4,6 +4,7 @@ import {
   claimHardwareKeys,
   type KeyPress,
   KeySurface,
+  keyArea,
   subscribeHardwareKeys,
 } from "@velmora/platform/hardwareKeys";
 import { View } from "react-native";
@@ -22,6 +23,25 @@ test("a key that stays down repeats, and one that is pressed again does not", as
   }
   unsubscribe();
   expect(presses.map(({ repeat }) => repeat)).toEqual([false, true, false]);
+});
+
+test("a key from a key area says so, and the next one from elsewhere does not", async () => {
+  const places: unknown[] = [];
+  const unsubscribe = subscribeHardwareKeys(({ inKeyArea }) => places.push(inKeyArea) > 0);
+  await render(
+    <KeySurface>
+      <View testID="inspector" {...keyArea} />
+      <View testID="map" />
+    </KeySurface>,
+  );
+  for (const focused of ["inspector", "map"]) {
+    // An event goes down to the focused view, and back.
+    for (const event of ["focusCapture", "focus", "keyDownCapture"]) {
+      await fireEvent(screen.getByTestId(focused), event, { nativeEvent: { key: "Tab" } });
+    }
+  }
+  unsubscribe();
+  expect(places).toEqual([true, false]);
 });
 
 test("a surface that appeared before the last one went takes the keys", async () => {

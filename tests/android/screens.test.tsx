@@ -7,11 +7,11 @@ import {
   fill,
   find,
   layOutMap,
+  ofSeed,
   openSeed,
   PHONE,
   PNG,
   press,
-  SEED,
   startApp,
   TABLET,
   visit,
@@ -51,11 +51,11 @@ test("the library's sheets", async () => {
 
   await fill({ "library-search": "风险" });
   await find(/search-hit/);
-  await press("library-clear-search", `library-more-${SEED}`, "library-sheet-rename");
+  await press("library-clear-search", ofSeed("library-more"), "library-sheet-rename");
   await visit("library-rename-input");
-  await press(`library-more-${SEED}`, "library-sheet-collection");
+  await press(ofSeed("library-more"), "library-sheet-collection");
   await visit("collection-picker-sheet");
-  await press(`library-more-${SEED}`, "library-sheet-delete", "filter-trash");
+  await press(ofSeed("library-more"), "library-sheet-delete", "filter-trash");
   await press(/trash-restore/);
   await press("start-more", "quick-import", ...each("import-tab-", "text url share file"));
   const uri = await fileOnPhone("picked", "# 来自文件\n- 甲");
@@ -90,7 +90,7 @@ test("the editor's menus and dialogs", async () => {
     await press("node-more", row);
     await visit(bar);
   }
-  await press("more", "doc-export", "export-mode-export", "export-format-pdf");
+  await press("more", "doc-export", "export-mode-export", "export-format-opml");
   await press("export-share-system");
   await waitFor(() => expect(phone.sharedOut).toHaveLength(1));
   await visit("export-share-modal", "export-mode-share");

@@ -1,6 +1,6 @@
 import AxeBuilder from "@axe-core/playwright";
 import { expect, type Page, test } from "@playwright/test";
-import { openApp, openMap, PHONE, press, pressTopic, TABLET } from "../support/app";
+import { ofSeed, openApp, openMap, PHONE, press, pressTopic, TABLET } from "../support/app";
 import { onStage, openStage, pressOnStage } from "../support/stage";
 
 /** Rules for web pages that an application's screens do not follow. */
@@ -18,8 +18,8 @@ const LIBRARY_SHEETS = [
   ["jor-quick-capture"],
   ["jor-start-more", "jor-quick-methods"],
   ["jor-start-more", "jor-quick-import"],
-  ["jor-library-more-jor-doc-seed"],
-  ["jor-library-more-jor-doc-seed", "jor-library-sheet-export"],
+  [ofSeed("library-more")],
+  [ofSeed("library-more"), "jor-library-sheet-export"],
   ["jor-library-account-btn"],
   ["jor-library-settings-btn"],
   ["jor-ai-new"],
@@ -46,7 +46,7 @@ async function audit(page: Page, screen: string) {
   expect.soft(findings, screen).toEqual([]);
 }
 
-async function auditSheets(page: Page, sheets: string[][]) {
+async function auditSheets(page: Page, sheets: (string | RegExp)[][]) {
   const dialogs = page.locator("[role=dialog]");
   for (const presses of sheets) {
     await press(page, ...presses);
@@ -106,7 +106,7 @@ for (const [name, options] of Object.entries({
 
 test("Tab goes round an open sheet, and never to what it covers", async ({ page }) => {
   await openApp(page);
-  await press(page, "jor-library-more-jor-doc-seed");
+  await press(page, ofSeed("library-more"));
   const controls = page.getByRole("dialog").getByRole("button");
   await expect(controls.first()).toBeVisible();
   for (const control of [...(await controls.all()), controls.first()]) {

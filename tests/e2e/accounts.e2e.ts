@@ -1,7 +1,8 @@
 // Two people on one device, and one person on two.
 import { expect, type Page } from "@playwright/test";
 import { setMember } from "../service/routes/members";
-import type { CloudService } from "../service/service";
+import { type CloudService, TEST_PASSWORD } from "../service/service";
+import { timeIn } from "../service/state";
 import {
   chooseForMap,
   createTitledMap,
@@ -78,6 +79,38 @@ test("half-typed text waits for the one who typed it", async ({ page, service })
   await press(page, "jor-filter-mine");
   await openMap(page, TRIP);
   await expect(page.getByTestId("jor-recovery-banner")).toContainText("安娜的半句话");
+});
+
+test("a lost connection and an expired sign-in are told of for as long as they last", async ({
+  page,
+  service,
+}) => {
+  const { accountId } = await openAppSignedIn(page, service, ANNA);
+  await createTitledMap(page, TRIP);
+  await leaveMap(page);
+  await expect(libraryEntry(page, TRIP)).toHaveAccessibleName(/已同步/);
+  await chooseForMap(page, TRIP, "remove-local");
+  await expect(libraryEntry(page, TRIP)).toHaveAccessibleName(/云端/);
+
+  const lift = service.traffic.on(/^GET/, { times: Infinity, drop: "before" });
+  await libraryEntry(page, TRIP).click();
+  await expect(page.getByRole("alert")).toContainText("暂时无法连接服务");
+  lift();
+  await expect(page.getByRole("alert")).toHaveCount(0);
+
+  await press(page, "jor-library-account-btn", "jor-cloud-toggle-closure");
+  await expect(page.getByTestId("jor-cloud-closure-card")).toContainText("涉及云端文档：1 份");
+  // Its time has run out, of which nobody tells the device.
+  for (const session of service.state.sessionsOf(accountId)) session.expiresAt = timeIn(-1);
+  await press(page, "jor-cloud-sessions-refresh");
+  await expect(page.getByTestId("jor-cloud-reauth-submit")).toBeInViewport();
+  await press(page, "jor-cloud-account-modal-close");
+  await libraryEntry(page, TRIP).click();
+  await expect(page.getByRole("alert")).toContainText("登录状态已失效");
+  await press(page, "jor-home-auth-relogin");
+  await fill(page, { "jor-cloud-reauth-password": TEST_PASSWORD });
+  await press(page, "jor-cloud-reauth-submit", "jor-cloud-account-modal-close");
+  await expect(page.getByRole("alert")).toHaveCount(0);
 });
 
 test("what was arranged signed out reaches the account, and a map can move on to another", async ({

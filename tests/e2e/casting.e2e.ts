@@ -216,6 +216,9 @@ test("a presenter whose sign-in expires signs in over the talk, which goes on", 
 
   service.expireSignIn(accountId);
   await pressOnStage(presenter, "live-republish", "live-open-login");
+  await presenter.keyboard.press("Escape");
+  await expect(presenter.getByTestId("jor-cloud-account-modal")).toHaveCount(0);
+  await pressOnStage(presenter, "live-open-login");
   await fill(presenter, { "jor-cloud-reauth-password": TEST_PASSWORD });
   await press(presenter, "jor-cloud-reauth-submit", "jor-cloud-account-modal-close");
   await expect(onStage(presenter, "live-open-login")).toHaveCount(0);

@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { expect, type Page } from "@playwright/test";
+import { setMember } from "../service/routes/members";
 import { type CloudService, TEST_PASSWORD } from "../service/service";
 import {
   chooseForMap,
@@ -208,6 +209,33 @@ test("two new users share a map, from registering to closing the account", async
   });
 });
 
+test("an edit that its author may no longer send stays through the clean-up", async ({
+  page,
+  service,
+}) => {
+  const { accountId } = await openAppSignedIn(page, service);
+  await createTitledMap(page, TRIP);
+  await expect(page.getByTestId("jor-save-status")).toHaveAccessibleName(/已同步/);
+  const release = service.traffic.hold("IN UPDATE");
+  await addTopic(page, "门票");
+  const owner = service.state.createAccount(MEI, TEST_PASSWORD);
+  for (const document of service.state.documents.values()) {
+    setMember(service.state, document, owner.id, "owner");
+    setMember(service.state, document, accountId, "viewer");
+  }
+  release();
+  await expect(page.getByTestId("jor-save-status")).toHaveAccessibleName(/只读/);
+  await leaveMap(page);
+
+  await press(page, "jor-library-account-btn", "jor-cloud-logout");
+  await sees(page, "有 1 份只读脑图含有无法上传的修改，清理时会保留在本机。");
+  await press(page, "jor-cloud-logout-clear");
+  await sees(page, "登录云端工作台");
+  await closeSheet(page, "jor-cloud-account-modal");
+  await openMap(page, TRIP);
+  await expect(topic(page, "门票")).toBeAttached();
+});
+
 test("unsent edits bar the clean-up, and go up once an expired sign-in is renewed", async ({
   page,
   service,
@@ -305,7 +333,10 @@ test("the dialog exports the chosen branch, and leads on to signing in", async (
   await sees(page, "登录云端工作台");
 });
 
-test("a failed export keeps the last file, but never another map's", async ({ page, context }) => {
+test("a failed export offers no other format's file, and no other map's", async ({
+  page,
+  context,
+}) => {
   await openApp(page);
   await createTitledMap(page, TRIP);
   await leaveMap(page);
@@ -316,10 +347,17 @@ test("a failed export keeps the last file, but never another map's", async ({ pa
   await press(page, "jor-export-format-pdf");
   await expect(page.getByRole("alert")).toContainText("字体未能加载");
   await sees(page, `${SEED_TITLE}.md`);
+  const save = page.getByTestId("jor-export-share-system");
+  await expect(save).toBeDisabled();
+  await press(page, "jor-export-format-markdown");
+  await expect(save).toBeEnabled();
+  await press(page, "jor-export-format-pdf");
+  await expect(page.getByRole("alert")).toBeVisible();
+  await expect(save).toBeDisabled();
 
   await closeSheet(page, "jor-export-share-modal");
   await chooseForMap(page, TRIP, "export");
   await expect(page.getByRole("alert")).toBeVisible();
   await sees(page, "正在生成导出文件…");
-  await expect(page.getByTestId("jor-export-share-system")).toBeDisabled();
+  await expect(save).toBeDisabled();
 });

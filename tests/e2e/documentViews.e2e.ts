@@ -247,6 +247,23 @@ test.describe("map", () => {
     expect(await topOf(page, "n0")).toBeCloseTo(before, 0);
   });
 
+  test("a topic dropped at the far end of a list shows there, with the list around it", async ({
+    page,
+  }) => {
+    await page.setViewportSize(PHONE);
+    const ids = Array.from("abcdefghij");
+    const nodes = topicsAt(...ids).map((node) => ({ ...node, title: `记下的想法 ${node.title}` }));
+    await openStoredMap(page, nodes);
+    await topic(page, "a").tap({ trial: true });
+    const before = await topOf(page, "j");
+    const fingers = await pickUp(page, "a");
+    await fingers.slide([await centerOf(topic(page, "j"))]);
+    await fingers.lift();
+    await expect(page.getByTestId("jor-undo")).toBeEnabled();
+    for (const id of ids) await expect(topic(page, id)).toBeInViewport({ ratio: 0.99 });
+    expect(Math.abs((await topOf(page, "j")) - before)).toBeLessThan(40);
+  });
+
   test("of 10,000 topics it draws those in view, wherever the camera goes", async ({ page }) => {
     const document = sheetOf(manyTopics(10_000));
     const scene = { document, selectedId: "n9999", minimapOpen: true };

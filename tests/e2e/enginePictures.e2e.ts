@@ -85,6 +85,16 @@ test("a title keeps its marks, and its formula is drawn in outlines", async ({ c
   expect(engine.disturbances).toEqual([]);
 });
 
+test("the words of a line from right to left stay in one piece", async ({ context }) => {
+  const engine = await openEnginePage(await context.newPage());
+  const imagesIn = async (title: string) => {
+    await engine.request("importContent", { text: `# ${title}` });
+    return (await exported(engine, "pdf")).bytes.toString("latin1").split("/Subtype /Image").length;
+  };
+  expect(await imagesIn("שלום עולם 2026")).toBe(await imagesIn("שלום"));
+  expect((await exported(engine, "svg")).bytes.toString()).toContain('direction="rtl"');
+});
+
 test("a map too large for a canvas or a page is scaled to fit", async ({ context }) => {
   const engine = await openEnginePage(await context.newPage());
   await engine.request("importContent", { text: `# 很长\n${"- 主题\n".repeat(3000)}` });

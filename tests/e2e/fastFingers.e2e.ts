@@ -1,5 +1,5 @@
 import { expect, type Page, test } from "@playwright/test";
-import { openApp, openMap, press, pressTopic, reopenMap, topic } from "../support/app";
+import { ofSeed, openApp, openMap, press, pressTopic, reopenMap, topic } from "../support/app";
 import { failEngine, heldActions, stallEngine } from "../support/engineFaults";
 import { centerOf, fingersOn } from "../support/touch";
 
@@ -148,7 +148,7 @@ test("a map tapped while the last one is still being closed opens", async ({ pag
   const resume = await stallEngine(page);
   await press(page, "jor-back");
   await expect.poll(() => heldActions(page)).toEqual(["close"]);
-  await press(page, "jor-document-jor-doc-seed");
+  await press(page, ofSeed("document"));
   await resume();
   await expect(topic(page, "目标")).toBeVisible();
 });

@@ -1,5 +1,6 @@
 import { expect, type Page, test } from "@playwright/test";
 import {
+  chooseForMap,
   chooseFromTopicMenu,
   leaveMap,
   libraryEntry,
@@ -129,4 +130,27 @@ test("a handed file opens as a map, is restored as a backup, or is explained", a
   await expect(notice).toContainText("已从备份恢复 0 份本机脑图");
   await handOver(page, "备份.velmora-backup", '{"format":"velmora-encrypted-backup"}');
   await expect(page.getByTestId("jor-settings-modal")).toContainText("口令");
+});
+
+test("a map handed over opens above the library's sheets, which keep what was typed", async ({
+  page,
+}) => {
+  await openApp(page);
+  const thought = page.getByTestId("jor-capture-title-input");
+  await press(page, "jor-quick-capture");
+  await thought.fill("想到一半");
+  await handOver(page, "购物.md", "# 购物\n- 牛奶\n");
+  await pressTopic(page, "牛奶");
+  await leaveMap(page);
+  await press(page, "jor-quick-capture");
+  await expect(thought).toHaveValue("想到一半");
+  await press(page, "jor-quick-capture-modal-close");
+
+  const name = page.getByTestId("jor-library-rename-input");
+  await chooseForMap(page, SEED_TITLE, "rename");
+  await name.fill("改到一半");
+  await handOver(page, "旅行.md", "# 旅行\n- 订票\n");
+  await pressTopic(page, "订票");
+  await leaveMap(page);
+  await expect(name).toHaveValue("改到一半");
 });

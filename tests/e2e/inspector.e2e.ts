@@ -43,6 +43,21 @@ test("a note written with the toolbar is previewed, ticked and kept", async ({ p
   await expect(input).toHaveValue("- [x] solve $x^2$");
 });
 
+test("a note too long to be kept while it is typed says so, and can be saved at once", async ({
+  page,
+}) => {
+  await inspect(page, "目标");
+  const notice = page.getByTestId("jor-sheet-notice");
+  await page.getByTestId("jor-note-input").fill(`${"长".repeat(100_000)}。`);
+  await expect(notice).toContainText("未提交输入无法记录");
+  await page.setViewportSize(TABLET);
+  await expect(
+    page.getByTestId("jor-docked-inspector").getByTestId("jor-sheet-notice"),
+  ).toBeVisible();
+  await press(page, "jor-save-retry");
+  await expect(notice).toHaveCount(0);
+});
+
 test("links and images go onto the topic, and a refused link keeps its fields", async ({
   page,
 }) => {

@@ -5,6 +5,7 @@ import {
   createMap,
   leaveMap,
   libraryEntry,
+  ofSeed,
   openApp,
   openMap,
   PHONE,
@@ -14,8 +15,6 @@ import {
   topic,
 } from "../support/app";
 import { recordOf, storeRecords } from "../support/storedMap";
-
-const SEED = "jor-doc-seed";
 
 /** The listed maps, in order. An entry's spoken label begins with its title. */
 async function expectTitles(page: Page, titles: string[]) {
@@ -140,11 +139,11 @@ for (const [name, viewport] of Object.entries({ phone: PHONE, tablet: TABLET }))
       await chooseForMap(page, SEED_TITLE, "delete");
       await expect(page.getByText("从一个中心想法开始")).toBeVisible();
       await reload(page);
-      await press(page, "jor-filter-trash", `jor-trash-restore-${SEED}`, "jor-filter-mine");
+      await press(page, "jor-filter-trash", ofSeed("trash-restore"), "jor-filter-mine");
       await expectTitles(page, [SEED_TITLE]);
 
       await chooseForMap(page, SEED_TITLE, "delete");
-      await press(page, "jor-filter-trash", `jor-trash-purge-${SEED}`, `jor-trash-purge-${SEED}`);
+      await press(page, "jor-filter-trash", ofSeed("trash-purge"), ofSeed("trash-purge"));
       await expect(page.getByText("回收站为空")).toBeVisible();
       await reload(page);
       await expect(page.getByText("本机 · 0 份脑图")).toBeVisible();

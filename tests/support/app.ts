@@ -43,8 +43,11 @@ export async function leaveMap(page: Page): Promise<void> {
   await expect(page.getByTestId("jor-editor")).toHaveCount(0);
 }
 
+/** One of the controls that the library has for the seed map. */
+export const ofSeed = (control: string) => new RegExp(`^jor-${control}-jor-doc-seed`);
+
 /** Presses these controls in turn, each as soon as it takes a press. */
-export async function press(page: Page, ...testIds: string[]): Promise<void> {
+export async function press(page: Page, ...testIds: (string | RegExp)[]): Promise<void> {
   for (const testId of testIds) await page.getByTestId(testId).click();
 }
 
@@ -98,20 +101,23 @@ export async function reopenMap(page: Page, title = SEED_TITLE): Promise<void> {
 export async function shareSeedReadOnly(page: Page): Promise<void> {
   const binding = { accountId: "viewer", apiBase: "https://cloud.invalid/api" };
   const mark = { ...binding, role: "viewer", durableVersion: "1", syncedUpdatedAt: Date.UTC(2100) };
-  const entries = {
-    "@velmora/cloud-account/v1": { ...binding, email: "viewer@example.com", token: "unused" },
-    "@velmora/cloud-sync-marks/v1": { "jor-doc-seed": mark },
-  };
+  const account = { ...binding, email: "viewer@example.com", token: "unused" };
   await page.route(`${binding.apiBase}/**`, (route) => route.abort());
-  await page.evaluate(async (entries) => {
-    const opening = indexedDB.open("velmora");
-    await new Promise((resolve) => opening.addEventListener("success", resolve));
-    const transaction = opening.result.transaction("entries", "readwrite");
-    for (const [key, value] of Object.entries(entries)) {
-      transaction.objectStore("entries").put(JSON.stringify(value), key);
-    }
-    await new Promise((resolve) => transaction.addEventListener("complete", resolve));
-  }, entries);
+  await page.evaluate(
+    async ([account, mark]) => {
+      const opening = indexedDB.open("velmora");
+      await new Promise((resolve) => opening.addEventListener("success", resolve));
+      const transaction = opening.result.transaction("entries", "readwrite");
+      const entries = transaction.objectStore("entries");
+      const keys = entries.getAllKeys();
+      await new Promise((resolve) => keys.addEventListener("success", resolve));
+      const [, id = ""] = /:record:(jor-doc-seed[\w-]*)/.exec(keys.result.join()) ?? [];
+      entries.put(JSON.stringify(account), "@velmora/cloud-account/v1");
+      entries.put(JSON.stringify({ [id]: mark }), "@velmora/cloud-sync-marks/v1");
+      await new Promise((resolve) => transaction.addEventListener("complete", resolve));
+    },
+    [account, mark],
+  );
 }
 
 /** Waits until the device has stored this text anywhere. */

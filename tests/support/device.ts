@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { createSerialQueue, type DocumentNode, type EngineDocument } from "@velmora/format";
-import type { ActionResult, ActionSuccess } from "@velmora/model";
+import { type ActionResult, type ActionSuccess, isSeedMap } from "@velmora/model";
 import { onTestFinished, vi } from "vitest";
 import { InProcessPage } from "./inProcessPage";
 import { MemoryStore } from "./memoryStore";
@@ -89,6 +89,13 @@ export class Device {
   get document(): EngineDocument {
     if (!this.model.document) throw new Error("No document is open");
     return this.model.document;
+  }
+
+  /** The map that the device was given at its first start. */
+  get sampleId(): string {
+    const sample = this.model.entries.find(({ id }) => isSeedMap(id));
+    if (!sample) throw new Error("The device has no sample map");
+    return sample.id;
   }
 
   /** The open sheet's topic of that title. */

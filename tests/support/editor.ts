@@ -77,6 +77,6 @@ export async function openEditor(device: Device, options: EditorOptions = {}) {
 /** The editor on the map that a new device comes with. */
 export async function editSeedMap(options?: EditorOptions) {
   const device = await startDevice();
-  await device.actions.openDocument("jor-doc-seed");
+  await device.actions.openDocument(device.sampleId);
   return openEditor(device, options);
 }

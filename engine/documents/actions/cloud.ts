@@ -2,48 +2,23 @@
 import { type CloudBundle, type EngineExtras, FiniteNumber } from "@velmora/format";
 import * as v from "valibot";
 import { changing } from "../../handler";
-import type { DocumentContent } from "../content";
-import { sameValue } from "../crdt/fields";
 import { loadReceived } from "../crdt/intake";
 import type { Replica } from "../crdt/Replica";
 import { readBootstrapId, readContent } from "../crdt/readContent";
-import {
-  changedNoEarlierThan,
-  decodeBlob,
-  deltaSince,
-  encodeVersion,
-  hasMoreThan,
-} from "../crdt/versions";
+import { changedNoEarlierThan, decodeBlob, deltaSince, encodeVersion } from "../crdt/versions";
 import { writeDocument } from "../crdt/writeDocument";
-import { newDocumentId } from "../ids";
 import type { Library } from "../Library";
-import { parsePortable, toPortable } from "../portable";
+import { parsePortable } from "../portable";
 import { orDamaged, refuseOtherHistory } from "../refuse";
-import { duplicate } from "./library";
+import { keepDisplaced, sameContent } from "./library";
 import { flag, id, optionalText, textList } from "./payloads";
 
 type ImportReport = EngineExtras<"importCloudDocument">;
 const NEWER_LOCAL: ImportReport = { importSkippedReason: "newer-local" };
 
-function sameContent(a: DocumentContent, b: DocumentContent): boolean {
-  return sameValue(toPortable("", a), toPortable("", b));
-}
-
 function mergeInto(library: Library, documentId: string, blobs: Uint8Array[]): ImportReport {
   library.merge(documentId, blobs);
   return {};
-}
-
-/** Keeps what is stored under the id as a document of its own, before something else takes the id. */
-function keepLocal(library: Library, documentId: string): string | undefined {
-  if (library.find(documentId)) {
-    return duplicate(library, documentId, (title) => `${title}（本机副本）`);
-  }
-  const unreadable = library.record(documentId);
-  if (!unreadable?.snapshot) return undefined;
-  const keptId = newDocumentId();
-  library.put({ ...unreadable, id: keptId, title: `${unreadable.title}（本机副本）` });
-  return keptId;
 }
 
 interface Incoming {
@@ -52,17 +27,15 @@ interface Incoming {
   /** Absent for a portable document, whose history and age are unknown. */
   blobs?: Uint8Array[];
   preserveNewerLocal?: boolean;
-  unrelated?: boolean;
 }
 
 /** Decides what becomes of a whole incoming document; "adopt" when it takes the local one's place. */
 function reconcile(library: Library, incoming: Incoming): ImportReport | "adopt" {
-  const { documentId, replica, blobs, preserveNewerLocal, unrelated } = incoming;
+  const { documentId, replica, blobs, preserveNewerLocal } = incoming;
   const local = library.find(documentId);
   if (!local) return "adopt";
 
-  const isApart = unrelated && hasMoreThan(library.replica(documentId).doc, replica.doc);
-  if (blobs && !isApart && readBootstrapId(replica) === local.content.bootstrapId) {
+  if (blobs && readBootstrapId(replica) === local.content.bootstrapId) {
     return mergeInto(library, documentId, blobs);
   }
   // The cloud's history of the same content is taken over, or the two could not sync. A backup's is not.
@@ -78,9 +51,8 @@ function takeIn(library: Library, incoming: Incoming): ImportReport {
   try {
     const verdict = reconcile(library, incoming);
     if (verdict !== "adopt") return verdict;
-    const local = library.find(documentId);
-    const isSame = local && sameContent(local.content, readContent(replica));
-    const keptLocalDocumentId = isSame ? undefined : keepLocal(library, documentId);
+    const local = library.entries().find(({ record }) => record.id === documentId);
+    const keptLocalDocumentId = local && keepDisplaced(library, local, readContent(replica));
     isAdopted = true;
     library.adopt(documentId, replica);
     return { keptLocalDocumentId };
@@ -99,7 +71,6 @@ const importEntries = {
   openAfter: flag,
   deltaRecords: flag,
   preserveNewerLocal: flag,
-  unrelated: flag,
   updatedAt: v.optional(FiniteNumber),
 };
 
@@ -108,7 +79,6 @@ function importDocument(
   payload: v.InferOutput<v.ObjectSchema<typeof importEntries, undefined>>,
 ): ImportReport {
   const { id: documentId, snapshotBase64, portable, lineage, preserveNewerLocal } = payload;
-  const { unrelated } = payload;
   const updates = [...payload.updatesBase64, ...payload.pendingUpdatesBase64].map(decodeBlob);
   if (snapshotBase64) {
     const snapshot = decodeBlob(snapshotBase64);
@@ -118,7 +88,6 @@ function importDocument(
       replica,
       blobs: [snapshot, ...updates],
       preserveNewerLocal,
-      unrelated,
     });
   }
   if (portable && updates.length === 0) {

@@ -2,12 +2,16 @@
 import { DocumentRecordSchema, resolveEffectiveDocumentTitle } from "@velmora/format";
 import * as v from "valibot";
 import { changing, reading } from "../../handler";
+import { sessionOf } from "../../stage/actions";
+import type { DocumentContent } from "../content";
+import { sameValue } from "../crdt/fields";
 import { META } from "../crdt/Replica";
 import { decodeBlob } from "../crdt/versions";
 import { editSheet } from "../editing/edit";
 import { recoverableAssetIds } from "../editing/history";
 import { newDocumentId } from "../ids";
-import type { Library, ReadableDocument } from "../Library";
+import type { Entry, Library, ReadableDocument } from "../Library";
+import { toPortable } from "../portable";
 import { searchLibrary } from "../search";
 import { flag, id, optionalText, textList } from "./payloads";
 
@@ -17,10 +21,35 @@ function rename(library: Library, documentId: string, title: string): void {
 }
 
 /** Stores the document's content as a new document with a history of its own. */
-export function duplicate(library: Library, sourceId: string, name: (title: string) => string) {
-  const { content, summary } = library.get(sourceId);
+function duplicate(
+  library: Library,
+  { content, summary }: ReadableDocument,
+  name: (title: string) => string,
+) {
   const title = name(resolveEffectiveDocumentTitle(content.title, summary.rootTitle));
-  return library.create({ ...library.portable(sourceId), documentId: newDocumentId(), title });
+  return library.create({ ...toPortable(newDocumentId(), content), title });
+}
+
+export function sameContent(a: DocumentContent, b: DocumentContent): boolean {
+  return sameValue(toPortable("", a), toPortable("", b));
+}
+
+/** Keeps a document of which another takes the place as one of its own, unless they say the same. */
+export function keepDisplaced(
+  library: Library,
+  displaced: Entry,
+  successor: DocumentContent,
+): string | undefined {
+  const name = (title: string) => `${title}（本机副本）`;
+  if ("content" in displaced) {
+    const isSame = sameContent(displaced.content, successor);
+    return isSame ? undefined : duplicate(library, displaced, name);
+  }
+  const { record } = displaced;
+  if (!record.snapshot) return undefined;
+  const keptId = newDocumentId();
+  library.put({ ...record, id: keptId, title: name(record.title) });
+  return keptId;
 }
 
 function listAssetIds(library: Library, documentId?: string, includeRecoverable?: boolean) {
@@ -30,26 +59,44 @@ function listAssetIds(library: Library, documentId?: string, includeRecoverable?
   // Only the clean-up asks this. A record that a later version may read again keeps its images.
   for (const { id, snapshot } of library.records()) if (snapshot) library.get(id);
   const undoable = library.openId ? recoverableAssetIds(library.open().history) : [];
-  return [...ids, ...undoable, ...library.copiedAssetIds];
+  const inTalks = sessionOf(library).recoverableAssetIds((id) => library.find(id) !== undefined);
+  return [...ids, ...undoable, ...library.copiedAssetIds, ...inTalks];
 }
 
-/** A backup that was made later may lack what was written here meanwhile. */
-function mergeReplaced(library: Library, { record, content }: ReadableDocument): void {
+/**
+ * A backup that was made later may lack what was written here meanwhile. What cannot be merged, as it has
+ * another history, is kept as a copy, whose id this answers.
+ */
+function saveReplaced(library: Library, replaced: Entry): string | undefined {
+  const { record } = replaced;
   const restored = library.find(record.id);
-  if (restored?.content.bootstrapId !== content.bootstrapId) return;
-  if (restored.record.snapshot === record.snapshot) return;
+  if (!restored || restored.record.snapshot === record.snapshot) return undefined;
+  const { content } = restored;
+  if (!("content" in replaced) || replaced.content.bootstrapId !== content.bootstrapId)
+    return keepDisplaced(library, replaced, content);
   library.merge(record.id, [decodeBlob(record.snapshot)]);
   library.setTime(record.id, restored.record.updatedAt);
+  return undefined;
 }
 
 export const libraryActions = {
   restore: changing(
     { records: v.array(DocumentRecordSchema), rejectUnreadable: flag },
     (library, { records, rejectUnreadable }) => {
-      const replaceable = rejectUnreadable ? library.readable() : [];
+      const replaceable = rejectUnreadable ? library.entries() : [];
       const unreadableIds = library.restore(records, rejectUnreadable);
-      for (const document of replaceable) mergeReplaced(library, document);
-      return { extras: unreadableIds.length > 0 ? { unreadableIds } : {}, brought: records };
+      const keptLocalDocumentIds = replaceable.flatMap(
+        (entry) => saveReplaced(library, entry) ?? [],
+      );
+      return {
+        extras: {
+          ...(unreadableIds.length > 0 && { unreadableIds }),
+          ...(keptLocalDocumentIds.length > 0 && { keptLocalDocumentIds }),
+        },
+        brought: records,
+        // Only a backup brings anything new. A start must never be refused.
+        isStored: !rejectUnreadable,
+      };
     },
   ),
 
@@ -79,7 +126,11 @@ export const libraryActions = {
 
   duplicateRecord: changing({ id, customTitle: optionalText }, (library, { id, customTitle }) => ({
     extras: {
-      createdDocumentId: duplicate(library, id, (title) => customTitle?.trim() || `${title} 副本`),
+      createdDocumentId: duplicate(
+        library,
+        library.get(id),
+        (title) => customTitle?.trim() || `${title} 副本`,
+      ),
     },
   })),
 

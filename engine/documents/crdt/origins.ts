@@ -1,9 +1,14 @@
-import type { OpId } from "loro-crdt";
+import type { OpId, PeerID } from "loro-crdt";
 
 /** Names the operation that wrote a character, or that gave an item its place. */
 export type Stamp = string;
 
 export const stampOf = ({ peer, counter }: OpId): Stamp => `${counter}@${peer}`;
+
+export const idOf = (stamp: Stamp): OpId => {
+  const [counter = "", peer = ""] = stamp.split("@");
+  return { peer: peer as PeerID, counter: Number(counter) };
+};
 
 /**
  * Undo restores a character or a place by a new operation, but older steps name the first one. What an

@@ -88,13 +88,18 @@ const isHead = (lines: readonly string[], i: number) =>
 /** The first word of a line: 周一 in 周一 语文 数学. */
 const labelOf = (line: string) => /^(?:[^\s:：]|:(?=\d))+/.exec(itemOf(line))?.[0] ?? "";
 
-/** From 0 for unlike words to 1 for the same. Words that were only added to stay alike. */
-function likeness(one: string, other: string): number {
+/**
+ * From 0 for unlike words to 1 for the same. Words that were only added to stay alike. What comes to
+ * less than `least` may count as 0.
+ */
+function likeness(one: string, other: string, least = 0): number {
   const [short, long] = one.length < other.length ? [one, other] : [other, one];
   if (!short) return 0;
   if (short.length > 1 ? long.includes(short) : long.startsWith(short)) {
     return 0.9 + (0.1 * short.length) / long.length;
   }
+  let spare = short.length - least * long.length;
+  for (const character of short) if (!long.includes(character) && --spare < 0) return 0;
   const rest = new Map<string, number>();
   for (const character of long) rest.set(character, (rest.get(character) ?? 0) + 1);
   let shared = 0;
@@ -107,19 +112,27 @@ function likeness(one: string, other: string): number {
 }
 
 /** For each later line in `fresh`, the earlier one that it is most like. The likeliest pairs come first. */
-function likeliestPairs(before: readonly string[], after: readonly string[], fresh: number[]) {
+function likeliestPairs(
+  before: readonly string[],
+  after: readonly string[],
+  fresh: readonly number[],
+  taken: ReadonlySet<number>,
+) {
   const words = before.map(wordsOf);
+  const open = words.filter((_, from) => !taken.has(from));
   const labels = before.map(labelOf);
   const pairs = fresh.map((to) => {
     const line = after[to] ?? "";
     const [wording, label] = [wordsOf(line), labelOf(line)];
+    // A long text has hundreds of lines, and few that come near.
+    const least = Math.max(...open.map((word) => likeness(word, wording))) - 2 * TIE_BREAK;
     const scores = words.map((word, from) => {
       const old = before[from] ?? "";
       const isRowOf = isRow(line) && isRow(old) && isSameRow(line, old);
-      const least = isRowOf || (isHead(after, to) && isHead(before, from)) ? SAME_ROW : 0;
+      const leastOfRow = isRowOf || (isHead(after, to) && isHead(before, from)) ? SAME_ROW : 0;
       // 周一 语文 and 周二 语文 differ only in their values, so the beginning breaks a tie.
       const beginsAlike = word && (line.startsWith(old) || (label && label === labels[from]));
-      return Math.max(likeness(word, wording), least) + (beginsAlike ? TIE_BREAK : 0);
+      return Math.max(likeness(word, wording, least), leastOfRow) + (beginsAlike ? TIE_BREAK : 0);
     });
     const score = Math.max(...scores);
     const from = scores.indexOf(score);
@@ -129,8 +142,42 @@ function likeliestPairs(before: readonly string[], after: readonly string[], fre
   return pairs.sort((a, b) => b.score - a.score);
 }
 
+/**
+ * Pairs the lines of a text that was only filled in. The lines of a form are much alike, so their places
+ * tell them apart: each was left or continued, and at most one run of lines came between them.
+ */
+function pairFilledIn(before: readonly string[], after: readonly string[]): number[] | undefined {
+  const added = after.length - before.length;
+  if (added < 0) return undefined;
+  const isKept = (from: number, to: number) => {
+    const [old = "", line = ""] = [before[from], after[to]];
+    return line === old || (old.trim() !== "" && line.startsWith(old));
+  };
+  const isSame = (from: number, to: number) => Number(before[from] === after[to]);
+  let first = before.length;
+  while (first > 0 && isKept(first - 1, first - 1 + added)) first--;
+
+  // Of the places where the run can have come, the last one that leaves the most lines unchanged.
+  let [start, gain, most] = [-1, 0, Number.NEGATIVE_INFINITY];
+  for (let at = 0; at <= before.length; at++) {
+    if (at >= first && gain >= most) [start, most] = [at, gain];
+    if (!isKept(at, at)) break;
+    gain += isSame(at, at) - isSame(at, at + added);
+  }
+  if (start < 0) return undefined;
+
+  const origins = after.map((_, i) => (i < start ? i : i < start + added ? -1 : i - added));
+  const run = new Set(after.slice(start, start + added));
+  const continued = before.filter((_, i) => !isSame(i, i < start ? i : i + added));
+  // A line that still stands there unchanged is no other one's beginning.
+  const isCertain = continued.length > 0 && !continued.some((line) => run.has(line));
+  return isCertain ? origins : undefined;
+}
+
 /** For each later line, the index of the one that it was, or -1 for a new line. */
 export function pairParts(before: readonly string[], after: readonly string[]): number[] {
+  const filledIn = pairFilledIn(before, after);
+  if (filledIn) return filledIn;
   const origins = after.map(() => -1);
   const taken = new Set<number>();
   const isFree = (from: number, to: number) => !taken.has(from) && origins[to] === -1;
@@ -193,7 +240,7 @@ export function pairParts(before: readonly string[], after: readonly string[]): 
   const fresh = after.flatMap((_, i) => (origins[i] === -1 ? [i] : []));
   if (taken.size === before.length || fresh.length * before.length > MAX_COMPARISONS)
     return origins;
-  for (const { from, to, score } of likeliestPairs(before, after, fresh)) {
+  for (const { from, to, score } of likeliestPairs(before, after, fresh, taken)) {
     if (score > 0.5 + TIE_BREAK && isFree(from, to)) pairAround(from, to);
   }
   return origins;

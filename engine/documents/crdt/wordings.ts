@@ -6,7 +6,7 @@ import * as v from "valibot";
 import { randomHex } from "../ids";
 import { hashOf } from "./fields";
 import { withHandle } from "./handles";
-import { type Stamp, stampOf } from "./origins";
+import { idOf, type Stamp, stampOf } from "./origins";
 import { diffTexts, spliced } from "./textDiff";
 import { isSoundMerge, mergeTexts } from "./textMerge";
 
@@ -18,14 +18,23 @@ const WordingSchema = v.object({
   after: v.array(v.string()),
   /** The text that it began with, unless that is the only one in `after`. */
   from: v.optional(v.string()),
+  /** The size of all changes since the last wording with such a text, this one's included. */
+  way: v.optional(v.number()),
   splices: v.array(v.strictTuple([v.number(), v.number(), v.string()])),
   /** Tells whether the text is still as it left it. */
   hash: v.number(),
 });
 type Wording = v.InferOutput<typeof WordingSchema>;
 
-/** Every so often a wording holds its whole start, so that no long way leads to it. */
+/**
+ * Every so often a wording holds its whole start, so that no long way leads to it. A long text is repeated
+ * only after changes of several times its size, or when the way would take long to read.
+ */
 const MAX_STEPS = 32;
+const LEAST_GAIN = 4;
+const LONGEST_WAY = 60_000;
+/** What a change takes beside its own characters, in characters. */
+const STEP = 20;
 /** Two wordings that parted further back stay as Loro has merged them. */
 const MAX_SEARCH = 2000;
 
@@ -47,13 +56,14 @@ export function noteWording(doc: LoroDoc, map: LoroMap, field: string, from: str
   const after = latestWordings(map.keys(), field).sort();
   const known = after.map((stamp) => parse(map.get(prefixOf(field) + stamp)));
   const rank = 1 + Math.max(0, ...known.map((wording) => wording?.rank ?? 0));
-  const follows = known.length === 1 && known[0]?.hash === hashOf(from) && rank % MAX_STEPS > 0;
-  const splices = diffTexts(from, to, () => false).map(({ start, end, text }) => [
-    start,
-    end,
-    text,
-  ]);
-  const wording = { rank, after, ...(!follows && { from }), splices, hash: hashOf(to) };
+  const changes = diffTexts(from, to, () => false);
+  const splices = changes.map(({ start, end, text }) => [start, end, text]);
+  const size = changes.reduce((sum, { start, end, text }) => sum + end - start + text.length, STEP);
+  const way = (known[0]?.way ?? 0) + size;
+  const isFar = way > Math.min(LEAST_GAIN * from.length, LONGEST_WAY) && rank % MAX_STEPS === 0;
+  const follows = known.length === 1 && known[0]?.hash === hashOf(from) && !isFar;
+  const start = follows ? { way } : { from };
+  const wording = { rank, after, ...start, splices, hash: hashOf(to) };
 
   for (const stamp of after) map.delete(prefixOf(field) + stamp);
   const peer = doc.peerIdStr;
@@ -61,10 +71,8 @@ export function noteWording(doc: LoroDoc, map: LoroMap, field: string, from: str
   map.set(prefixOf(field) + stampOf({ peer, counter }), wording);
 }
 
-const idOf = (stamp: Stamp): OpId => {
-  const [counter = "", peer = ""] = stamp.split("@");
-  return { peer: peer as PeerID, counter: Number(counter) };
-};
+/** Loro reads this many operations in little more time than one. */
+const SPAN = 64;
 
 /** Stands for the text that the first wording began with, as if it were one itself. */
 const START = "start:";
@@ -105,34 +113,42 @@ class WordingHistory {
   }
 
   private get(stamp: Stamp): Wording {
-    let wording = this.known.get(stamp);
-    if (!wording) {
-      const changes = this.doc.exportJsonInIdSpan({ ...idOf(stamp), length: 1 });
-      const content = changes[0]?.ops[0]?.content;
-      wording = parse(content && "value" in content ? content.value : undefined) ?? lost();
-      this.known.set(stamp, wording);
-      const { after, from } = wording;
-      if (after.length > 1 && from !== undefined) this.merges.set([...after].sort().join(), from);
-    }
+    if (!this.known.has(stamp)) this.readUpTo(idOf(stamp));
+    const wording = this.known.get(stamp) ?? lost();
+    const { after, from } = wording;
+    if (after.length > 1 && from !== undefined) this.merges.set([...after].sort().join(), from);
     return wording;
+  }
+
+  /** What a writer noted shortly before is likely to be asked for next. */
+  private readUpTo({ peer, counter: last }: OpId): void {
+    const counter = Math.max(0, last - SPAN + 1);
+    const changes = this.doc.exportJsonInIdSpan({ peer, counter, length: last - counter + 1 });
+    for (const { counter, content } of changes.flatMap(({ ops }) => ops)) {
+      const wording = "value" in content && parse(content.value);
+      if (wording) this.known.set(stampOf({ peer, counter }), wording);
+    }
   }
 
   textOf(stamp: Stamp): string {
     const way: Wording[] = [];
     let at = stamp;
-    while (!at.startsWith(START)) {
+    while (!at.startsWith(START) && !this.merges.has(at)) {
       const wording = this.get(at);
-      if (way.push(wording) > MAX_STEPS) return lost();
+      if (wording.rank >= (way.at(-1)?.rank ?? Number.POSITIVE_INFINITY)) return lost();
+      way.push(wording);
       at = wording.from === undefined ? (wording.after[0] ?? lost()) : START + wording.from;
     }
-    return way.reduceRight(
+    const text = way.reduceRight(
       (text, { splices }) =>
         spliced(
           text,
           splices.map(([start, end, text]) => ({ start, end, text })),
         ),
-      at.slice(START.length),
+      this.merges.get(at) ?? at.slice(START.length),
     );
+    this.merges.set(stamp, text);
+    return text;
   }
 
   /** The last wordings that both sides build on. */

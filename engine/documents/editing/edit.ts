@@ -6,7 +6,7 @@ import { refuse } from "../refuse";
 import { neighbourOf } from "./branches";
 import { afterEdit, emptyHistory, type Step } from "./history";
 import { SheetEditor } from "./SheetEditor";
-import { bringsBack, Transaction } from "./Transaction";
+import { Transaction } from "./Transaction";
 import { afterTyping } from "./typing";
 
 function begin(library: Library, id: string, { origins } = emptyHistory()): Transaction {
@@ -81,12 +81,15 @@ export function travel(library: Library, direction: "undo" | "redo"): { nodeId?:
   const transaction = begin(library, id, history);
 
   const shown = shownKeys(content);
+  const passedOver: Step[] = [];
   const takeBack = () => {
     const step = stacks[direction].pop();
+    const isSeen = step?.changes.some(
+      (change) => shown.has(change.key) || transaction.bringsBack(change),
+    );
     // A step that only concerns what somebody else has deleted is passed over: they may bring that back.
-    if (step?.changes.some((change) => shown.has(change.key) || bringsBack(change))) {
-      transaction.revert(step.changes);
-    }
+    if (step && isSeen) transaction.revert(step.changes);
+    else if (step) passedOver.unshift(step);
     return step;
   };
 
@@ -99,6 +102,8 @@ export function travel(library: Library, direction: "undo" | "redo"): { nodeId?:
   }
   if (transaction.changes.length > 0) {
     stacks[direction === "undo" ? "redo" : "undo"].push(stepOf(transaction, content, step.sheetId));
+    // Some may be about a branch that this step has just brought back, and come next.
+    stacks[direction].push(...passedOver);
   }
   recordDepartures(transaction.replica, content, transaction.changes);
   library.save(id);

@@ -1,7 +1,9 @@
 import { reject } from "../reject";
-import { addRoute, sceneIdsOf, scenesIn, withoutRepeats } from "../routes";
+import { addRoute, sceneIdsOf, scenesIn, withoutRepeats, wordingOf } from "../routes";
 import { activeRouteOf, type CommandFamily, editRoute, routeIn } from "./editing";
 import { copyScene } from "./reshaping";
+
+const PLACES = ["sceneIds", "detourSceneIds", "exploreSceneIds"] as const;
 
 const routeName = (name: string) => name.trim() || reject("请输入路线名称。");
 
@@ -45,7 +47,15 @@ export const ROUTE_COMMANDS: CommandFamily<"route"> = {
     const inUse = new Set(routes.flatMap(sceneIdsOf));
     const orphanIds = sceneIdsOf(route).filter((id) => !inUse.has(id));
     const rest = draft.scenes.filter(({ id }) => !orphanIds.includes(id));
-    const own = withoutRepeats(scenesIn(draft, orphanIds), rest);
+    const unlinked = withoutRepeats(scenesIn(draft, orphanIds), rest);
+    const own = PLACES.flatMap((place) => {
+      const told = scenesIn(
+        draft,
+        routes.flatMap((other) => other[place]),
+      );
+      const scenes = unlinked.filter(({ id }) => route[place].includes(id));
+      return withoutRepeats(scenes, told, wordingOf);
+    });
     const idsWhere = (isHidden: boolean) =>
       own.filter(({ hiddenSlide }) => Boolean(hiddenSlide) === isHidden).map(({ id }) => id);
     const heir = activeRouteOf({ ...draft, routes });

@@ -81,7 +81,11 @@ interface LibraryActions {
       /** A record that cannot be read is not taken in: what the engine had under its id stays. */
       rejectUnreadable?: boolean;
     };
-    extras: { unreadableIds?: string[] };
+    extras: {
+      unreadableIds?: string[];
+      /** New documents that keep local content which another history replaced. */
+      keptLocalDocumentIds?: string[];
+    };
   };
   getCatalogMeta: { payload: EmptyPayload; extras: { catalogMeta: CatalogMeta } };
   snapshot: { payload: EmptyPayload };
@@ -227,8 +231,6 @@ interface CloudActions {
       /** Answer with `recordsDelta` and `summariesDelta` in place of the complete lists. */
       deltaRecords?: boolean;
       preserveNewerLocal?: boolean;
-      /** Different people's maps, though both began as the same one: local edits are kept apart. */
-      unrelated?: boolean;
       /** The time to record in place of the present. A changed record still gets a later one than it had. */
       updatedAt?: number;
     };

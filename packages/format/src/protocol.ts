@@ -14,6 +14,10 @@ export const ENGINE_PROTOCOL_VERSION = 1;
 /** The host drops longer messages, so the engine never posts one. */
 export const MAX_ENGINE_MESSAGE_CHARS = 48 * 1024 * 1024;
 
+/** How the engine refuses what would leave the next start more than one message can carry. */
+export const LIBRARY_IS_FULL =
+  "内容超出了本机一次能处理的上限，操作未执行。请先删除不再需要的脑图，并在回收站中彻底清除。";
+
 export type EngineAction = keyof EngineActions;
 export type EnginePayload<Action extends EngineAction> = EngineActions[Action]["payload"];
 

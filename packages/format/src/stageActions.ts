@@ -43,6 +43,23 @@ export interface StagePublicationProjection {
   stagePayload?: StagePayload;
 }
 
+export interface StageRevision {
+  stagePublication: StagePublicationProjection;
+  /** The draft, as far as the audience has it. The next revision begins with it. */
+  published: string;
+}
+
+export interface StageRevisionRequest {
+  publicationId: string;
+  documentId: string;
+  sheetId: string;
+  published: string;
+  /** The talk on screen, and the scene of it that the audience is to see. */
+  shown?: { serialized: string; sceneId: string };
+  /** The topics whose new wording waits. By default all do, and the audience only loses or regains some. */
+  keptNodeIds?: string[];
+}
+
 export interface StageExportRequest {
   format: StageExportFormat;
   /** Only false lets the speaker notes into the file. */
@@ -90,6 +107,11 @@ export interface StageEngineActions {
   exportStageFile: { payload: StageExportRequest; extras: { exportPayload: ExportPayload } };
   projectStagePublication: {
     payload: { publicationId?: string };
-    extras: { stagePublication: StagePublicationProjection };
+    extras: StageRevision;
+  };
+  /** What the audience of a running cast should have by now, without the author's own corrections. */
+  reviseStagePublication: {
+    payload: StageRevisionRequest;
+    extras: StageRevision;
   };
 }

@@ -87,6 +87,11 @@ export function needsSignIn(model: AppModel): boolean {
   );
 }
 
+/** Nothing that is known stands between the user and the cloud. */
+export function canReachCloud(model: AppModel): boolean {
+  return model.cloudOnline && !needsSignIn(model);
+}
+
 export function createInitialModel(
   environment: Pick<AppModel, "cloudApiBase" | "cloudOnline">,
 ): AppModel {

@@ -1,8 +1,15 @@
 import type { DocumentLineage } from "@velmora/format";
 import type { CloudRole } from "./cloudDocuments";
 
-/** The seed map, which belongs to no account unless that account's cloud already has it. */
+/**
+ * The id that the seed map once had on every device, so that what a cloud tells of it need not be about
+ * this device's. Each now has one of its own that begins with it.
+ */
 export const BUILTIN_SEED_DOCUMENT_ID = "jor-doc-seed";
+/** The time of a seed map that nobody has edited: every edit gives a record a later one. */
+export const SEED_UPDATED_AT = Date.UTC(2026, 10, 5);
+/** A seed map belongs to no account unless that account's cloud already has it. */
+export const isSeedMap = (documentId: string) => documentId.startsWith(BUILTIN_SEED_DOCUMENT_ID);
 export const MAX_LOCAL_DOCUMENTS = 120;
 /** The user is warned this many documents before the device is full. */
 export const STORAGE_WARNING_MARGIN = 10;
@@ -57,7 +64,7 @@ export interface AutoSyncMetadata {
   pausedByAccount: IdsByAccount;
   /** Those of the paused that only wait until the account may write to them again. */
   awaitingAccessByAccount?: IdsByAccount;
-  /** Created in the account's cloud by this device. It tells of a cloud copy before there is a mark. */
+  /** Known to have been in the account's cloud. It tells of a cloud copy for as long as there is no mark. */
   createdInCloudByAccount?: IdsByAccount;
   /** Removed from the device by the user, so not pulled back. */
   removedLocalByAccount: IdsByAccount;
@@ -66,6 +73,8 @@ export interface AutoSyncMetadata {
   pendingCloudTrashByAccount: IdsByAccount;
   /** A pause of one map for every account: a restore or a merge has put it here, and nobody has agreed to upload it. */
   localOnlyDocumentIds: readonly string[];
+  /** Maps whose presentations the cloud may lack, or has refused. They outlive their cloud copy. */
+  unsentTalkIds: readonly string[];
 }
 
 export const EMPTY_AUTO_SYNC_METADATA: AutoSyncMetadata = {
@@ -75,6 +84,7 @@ export const EMPTY_AUTO_SYNC_METADATA: AutoSyncMetadata = {
   localTrash: {},
   pendingCloudTrashByAccount: {},
   localOnlyDocumentIds: [],
+  unsentTalkIds: [],
 };
 
 export interface SyncRequest {

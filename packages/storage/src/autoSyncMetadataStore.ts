@@ -48,6 +48,7 @@ function parse(stored: unknown, rebase: Rebase): AutoSyncMetadata {
     localTrash: Object.fromEntries(readMembers(TrashEntrySchema, stored.localTrash)),
     pendingCloudTrashByAccount: readIdsByAccount(stored.pendingCloudTrashByAccount, rebase),
     localOnlyDocumentIds: distinctIds(stored.localOnlyDocumentIds),
+    unsentTalkIds: distinctIds(stored.unsentTalkIds),
   };
 }
 
@@ -76,6 +77,7 @@ function layOver(base: AutoSyncMetadata, meta: AutoSyncMetadata): AutoSyncMetada
       meta.pendingCloudTrashByAccount,
     ),
     localOnlyDocumentIds: union(base.localOnlyDocumentIds, meta.localOnlyDocumentIds),
+    unsentTalkIds: union(base.unsentTalkIds, meta.unsentTalkIds),
   };
 }
 

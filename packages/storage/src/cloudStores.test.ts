@@ -118,6 +118,7 @@ test("sync metadata joins the lists of former hosted bases, and drops what is in
       removedLocalByAccount: { "http://[::1]:80/api::a": ["4"] },
       localTrash: { x: { deletedAt: "", title: "" }, y: {} },
       localOnlyDocumentIds: ["5", "5", null],
+      unsentTalkIds: ["6", 6],
     }),
   );
   expect(await loadAutoSyncMetadataAsync()).toEqual({
@@ -127,6 +128,7 @@ test("sync metadata joins the lists of former hosted bases, and drops what is in
     localTrash: { x: { deletedAt: "" } },
     pendingCloudTrashByAccount: {},
     localOnlyDocumentIds: ["5"],
+    unsentTalkIds: ["6"],
   });
   expect(keyValueStore.writtenKeys()).toEqual([AUTO_SYNC_META_STORAGE_KEY]);
 });

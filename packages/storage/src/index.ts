@@ -4,6 +4,7 @@ export * from "./cloudAccountStore";
 export * from "./formerDevice";
 export * from "./imageStore";
 export * from "./localState/captureDraft";
+export * from "./localState/cutBranch";
 export * from "./localState/documentCells";
 export { type EditorDraft, MAX_LOCAL_TEXT_CHARS } from "./localState/draftJournal";
 export type { FieldText } from "./localState/fieldJournals";

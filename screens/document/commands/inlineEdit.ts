@@ -27,6 +27,9 @@ export function beginEditing(editor: Editor, { id, title }: DocumentNode): void 
   setEditing(editor, { id, text, initial: text, untouched: true });
 }
 
+/** On a phone, Enter at the end of a title only adds an empty line. */
+export const withoutEmptyEnd = (title: string) => title.replace(/\n\s*$/, "");
+
 /** Gives a topic the title that its field holds, unless it has that already. */
 export async function sendNodeTitle(editor: Editor, { id, text, initial }: InlineEdit) {
   if (text === initial) return true;
@@ -43,7 +46,8 @@ export async function commitEditing(editor: Editor, options: CommitOptions = {})
   if (!edit) return true;
 
   // The field is gone when a collaborator has moved the topic out of sight.
-  const text = (await editor.refs.nodeInput.current?.endEditing()) ?? edit.text;
+  const typed = (await editor.refs.nodeInput.current?.endEditing()) ?? edit.text;
+  const text = typed === edit.initial ? typed : withoutEmptyEnd(typed);
   setEditing(editor, (current) =>
     current?.id === edit.id && current.text !== text ? { ...current, text } : current,
   );

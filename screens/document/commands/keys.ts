@@ -2,17 +2,26 @@
 // that come too early are held, and then act in their order as if they had come in time.
 import type { KeyPress } from "@velmora/platform/hardwareKeys";
 import type { Editor, Reaction } from "../state/Editor";
+import type { EditorSnapshot } from "../state/snapshot";
 import { openDialogsOf } from "../state/status";
 import { setEditing } from "./inlineEdit";
 import { closeLayerOnEscape } from "./layers";
 import { isShortcut, runShortcut } from "./shortcuts";
 import { holdKey, isText, isTypedAhead } from "./typeAhead";
 
-/** Whether the keys belong to something over the map, or to a field that is not a topic's. */
-function keysAreTaken({ now, host }: Editor): boolean {
-  const sheet = now.sheet && now.sheet.kind !== "properties";
+/**
+ * In the properties, the keys without Ctrl are for their controls. Beside the map, that begins once one
+ * of these has the focus.
+ */
+function sheetTakes({ sheet, inspectorDocked }: EditorSnapshot, { mod, inKeyArea }: KeyPress) {
+  if (sheet?.kind !== "properties") return sheet !== null;
+  return !mod && (!inspectorDocked || inKeyArea);
+}
+
+/** Whether the key belongs to something over the map, or to a control that is not a topic's. */
+function keysAreTaken({ now, host }: Editor, press: KeyPress): boolean {
   const field = !now.typing && (now.findOpen || (!now.typeAhead && host.isTextInputFocused()));
-  return Boolean(openDialogsOf(now) > 0 || sheet || now.recovery || field);
+  return Boolean(openDialogsOf(now) > 0 || sheetTakes(now, press) || now.recovery || field);
 }
 
 /** By a sheet that is not the editor's: the shell's, or one that a dialog has opened in its turn. */
@@ -35,14 +44,14 @@ function typeIntoTitle(editor: Editor, { key }: KeyPress): void {
 
 function act(editor: Editor, press: KeyPress): boolean {
   if (press.key === "Escape") return closeLayerOnEscape(editor);
-  if (keysAreTaken(editor)) return false;
+  if (keysAreTaken(editor, press)) return false;
   // Tab would take the focus out of the title, and the rest of the typing with it.
   return editor.now.editing ? press.key === "Tab" : runShortcut(editor, press);
 }
 
 function mustWait(editor: Editor, press: KeyPress): boolean {
   const { busy, heldKeys, editing } = editor.now;
-  if (keysAreTaken(editor)) return false;
+  if (keysAreTaken(editor, press)) return false;
   if (busy || heldKeys.length > 0) {
     return isText(press) || isShortcut(press) || press.key === "Escape";
   }

@@ -53,7 +53,10 @@ const ESCAPE_ORDER: Layer[] = [
 const ESCAPE_ORDER_UNDER_SHEET: Layer[] = [...DETAILS, "overlay", "sheet"];
 
 function closeFirstOpen(editor: Editor, order: Layer[]): boolean {
-  const layer = order.find((name) => editor.now[name]);
+  const { stage, overlay } = editor.now;
+  // A presenter whose sign-in has expired signs in over the talk.
+  const coversStage = stage !== null && overlay?.kind === "account";
+  const layer = coversStage ? "overlay" : order.find((name) => editor.now[name]);
   if (layer) void CLOSE[layer](editor);
   return layer !== undefined;
 }

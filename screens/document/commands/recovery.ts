@@ -5,7 +5,7 @@ import { GROUP_NAMES } from "../../dialogs/groupEdits";
 import type { Editor, Reaction } from "../state/Editor";
 import { isWorthOffering, storedTextOf } from "../state/fieldTexts";
 import type { EditorSnapshot } from "../state/snapshot";
-import { commitEditing, setEditing } from "./inlineEdit";
+import { commitEditing, setEditing, withoutEmptyEnd } from "./inlineEdit";
 import { sheetFor, showProperties } from "./properties";
 import { chooseNode } from "./selection";
 import { commitSheet, setSheet } from "./sheet";
@@ -17,7 +17,7 @@ function isInDocument(draft: Draft, { document, nodesById }: EditorSnapshot): bo
   const node = nodesById.get(draft.id);
   if (!node) return false;
   const title = editableTitle(node.title);
-  if (draft.kind === "node") return title === draft.text;
+  if (draft.kind === "node") return withoutEmptyEnd(title) === withoutEmptyEnd(draft.text);
   const sameFormat = !draft.noteFormat || draft.noteFormat === (node.noteFormat ?? "plain");
   return title === draft.title && (node.note ?? "") === draft.note && sameFormat;
 }

@@ -19,7 +19,9 @@ interface Shortcut {
 }
 
 const writable = (now: EditorSnapshot) => !now.readonly;
-const onBranch = (now: EditorSnapshot) => writable(now) && now.selected?.id !== now.document.rootId;
+/** A sheet that covers the map hides what happens to its topics. */
+const onMap = (now: EditorSnapshot) => writable(now) && (!now.sheet || now.inspectorDocked);
+const onBranch = (now: EditorSnapshot) => onMap(now) && now.selected?.id !== now.document.rootId;
 
 const SHORTCUTS = {
   undo: { keys: ["mod+z"], when: (now) => writable(now) && now.document.canUndo, run: topics.undo },
@@ -37,7 +39,7 @@ const SHORTCUTS = {
   cutSubtree: { keys: ["mod+x"], when: onBranch, run: topics.cutSubtree },
   pasteSubtree: {
     keys: ["mod+v"],
-    when: (now) => writable(now) && now.model.copiedSubtree !== null,
+    when: (now) => onMap(now) && now.model.copiedSubtree !== null,
     run: topics.pasteSubtree,
   },
   zoomIn: { keys: ["mod+=", "mod++", "mod+shift++"], run: zoomIn },

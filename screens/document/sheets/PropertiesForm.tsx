@@ -43,6 +43,7 @@ export function PropertiesForm({ sheet, docked = false, ...props }: PropertiesFo
         document={now.document}
         actions={now.actions}
         assetDataUris={now.model.assetDataUris}
+        mapThemes={now.model.mapThemes}
         node={node}
         draft={sheet}
         noteFormat={sheet.noteFormat}

@@ -6,15 +6,16 @@ import type { EditorProps } from "../editorProps";
 /** What an open sheet shows under its header in the error banner's place. */
 export function SheetNotice({ leaving, ...props }: EditorProps & { leaving: boolean }) {
   const { now, frame } = props;
-  const saveFailed = !leaving && now.model.saveState === "error";
-  const text = now.notice || (saveFailed && now.model.saveError);
+  const { notice, model, cellError } = now;
+  const isUnsaved = !leaving && (model.saveState === "error" || cellError !== undefined);
+  const text = notice || (isUnsaved && (model.saveError || cellError));
   if (!text) return null;
   return (
     <View style={styles.notice}>
       <View style={FILL_ROW}>
         <AlertLine frame={frame} text={text} testID="jor-sheet-notice" />
       </View>
-      {saveFailed && <RetrySaveButton {...props} />}
+      {isUnsaved && <RetrySaveButton {...props} />}
     </View>
   );
 }

@@ -1,4 +1,5 @@
 import type { NodeStyle } from "@velmora/format";
+import { resolveDocumentPaint, topicTitleLook } from "@velmora/geometry";
 import { Chip, ChipRow } from "@velmora/ui";
 import { Text } from "react-native";
 import { dialogStyles } from "../../dialogs/dialogStyles";
@@ -13,7 +14,21 @@ const SHAPES = [
   { shape: "pill", label: "胶囊" },
 ] as const;
 
-export function AppearanceSection({ frame, node, actions, testId, send }: Inspection) {
+/** The text colours as the map shows them on this topic. */
+function textSwatches({ frame, node, document, mapThemes }: Inspection) {
+  const paint = resolveDocumentPaint(document.theme, mapThemes, frame.colors);
+  const level = [node.id, node.parentId].indexOf(document.rootId);
+  const depth = level < 0 ? 2 : level;
+  return NODE_TEXT_COLOR_SWATCHES.map((swatch) => {
+    const style = { ...node.style, color: swatch.value };
+    return swatch.value
+      ? { ...swatch, shown: topicTitleLook({ ...node, style }, depth, paint).color }
+      : swatch;
+  });
+}
+
+export function AppearanceSection(inspection: Inspection) {
+  const { frame, node, actions, testId, send } = inspection;
   const { style = {} } = node;
   const bold = style.fontWeight === "bold";
   const applyStyle = (change: NodeStyle | null) =>
@@ -53,7 +68,7 @@ export function AppearanceSection({ frame, node, actions, testId, send }: Inspec
       <Text style={frame.styles.caption}>文字颜色</Text>
       <SwatchRow
         frame={frame}
-        swatches={NODE_TEXT_COLOR_SWATCHES}
+        swatches={textSwatches(inspection)}
         labelPrefix="文字颜色"
         value={style.color}
         onChange={(color) => applyStyle({ color })}

@@ -43,7 +43,7 @@ function saveBanner({ facts, actions, store }: Library): Banner | null {
   };
 }
 
-function cloudBanner({ facts, actions, store }: Library): Banner | null {
+function cloudBanner({ facts, store }: Library): Banner | null {
   if (facts.reauthNeeded) {
     return {
       testID: "jor-home-auth-banner",
@@ -54,13 +54,16 @@ function cloudBanner({ facts, actions, store }: Library): Banner | null {
     };
   }
   if (!facts.signedIn || facts.cloudSyncState !== "error") return null;
-  const onPress = () => store.run(actions.refreshCloudCatalog);
   return {
     testID: "jor-home-sync-error-banner",
     icon: "cloud-error",
     tone: "danger",
     text: facts.cloudSyncMessage || "云端同步遇到异常，本机修改已保存",
-    button: { label: "重试", testID: "jor-home-sync-retry", onPress },
+    button: {
+      label: "重试",
+      testID: "jor-home-sync-retry",
+      onPress: store.handlePullRefresh,
+    },
   };
 }
 

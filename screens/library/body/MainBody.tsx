@@ -28,7 +28,12 @@ export function MainBody({ library }: LibraryProps) {
       testID="jor-trash-inline"
       contentContainerStyle={[listFrame.contentContainerStyle, { gap: 10 }]}
     >
-      <TrashItemsList items={lists.trashEntries} actions={actions} frame={frame} />
+      <TrashItemsList
+        items={lists.trashEntries}
+        actions={actions}
+        frame={frame}
+        cloudReachable={facts.cloudReachable}
+      />
     </ScrollView>
   );
 }

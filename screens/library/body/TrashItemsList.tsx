@@ -12,11 +12,13 @@ import {
 } from "@velmora/ui";
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
+import { useRegainedAccess } from "@/cloud/account/useRegainedAccess";
 
 interface TrashItemsListProps {
   items: readonly TrashEntry[];
   actions: AppActions;
   frame: PresentationFrame;
+  cloudReachable?: boolean;
 }
 
 function placeOf({ hasLocalCopy, inCloudTrash }: TrashEntry): string {
@@ -77,8 +79,14 @@ function TrashCard({ item, frame, pendingId, confirming, onRestore, onPurge }: T
   );
 }
 
-export function TrashItemsList({ items, actions, frame }: TrashItemsListProps) {
+export function TrashItemsList({
+  items,
+  actions,
+  frame,
+  cloudReachable = true,
+}: TrashItemsListProps) {
   const task = useOperationRunner();
+  useRegainedAccess(cloudReachable, task.error, () => task.setError(""));
   const [confirmingId, setConfirmingId] = useState<string | null>(null);
 
   function start(id: string, operation: AppActions["restoreTrashDocument"]) {

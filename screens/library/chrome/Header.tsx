@@ -33,7 +33,9 @@ function restingStatus({ facts, lists }: Library): string {
 }
 
 function workingStatus({ facts, lists, state }: Library) {
-  if (state.operationRunning) return { label: "正在处理文档", text: "正在打开脑图…" };
+  if (state.operationRunning) return { label: "正在处理文档", text: state.operationText };
+  if (state.leavingCloud > 0) return { label: "正在处理文档", text: "正在移入回收站…" };
+  if (state.refreshing) return { label: "正在处理文档", text: "正在与云端核对…" };
   const preparing = facts.libraryPhase === "loading" && lists.unifiedEntries.length > 0;
   return preparing ? { label: "正在准备文档", text: "正在准备文档…" } : null;
 }

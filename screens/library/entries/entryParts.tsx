@@ -1,4 +1,4 @@
-import { BUILTIN_SEED_DOCUMENT_ID } from "@velmora/model";
+import { isSeedMap } from "@velmora/model";
 import { Pressable } from "@velmora/platform/Pressable";
 import { DesignTokens } from "@velmora/tokens";
 import {
@@ -81,7 +81,7 @@ interface Badge {
 
 function badgesOf({ entry, statusInfo, pinnedEntry, collectionName }: LibraryEntryMeta): Badge[] {
   const badges: Badge[] = [
-    { kind: "sample", text: entry.id === BUILTIN_SEED_DOCUMENT_ID && "示例" },
+    { kind: "sample", text: isSeedMap(entry.id) && "示例" },
     { kind: "role", text: statusInfo.roleBadge },
     { kind: "inbox", text: statusInfo.inboxBadge, accent: true },
     {

@@ -130,11 +130,12 @@ function CollectionPicker({
 
 interface EntrySheetProps extends LibraryProps {
   model: AppModel;
+  behindEditor: boolean;
   reducedMotion: boolean;
 }
 
 /** The menu of one document, and its two forms: a new name, and a collection to move to. */
-export function EntrySheet({ library, model, reducedMotion }: EntrySheetProps) {
+export function EntrySheet({ library, model, behindEditor, reducedMotion }: EntrySheetProps) {
   const { frame, state, store, lists } = library;
   const renameInputRef = useRef<ConfirmedTextInputHandle>(null);
   const compact = useCompactHeight();
@@ -143,7 +144,7 @@ export function EntrySheet({ library, model, reducedMotion }: EntrySheetProps) {
 
   // The status may change while the menu is open, and with it what is safe to offer.
   const entry = lists.unifiedEntries.find(({ id }) => id === sheet.entry.id) ?? sheet.entry;
-  const visible = state.entrySheet !== null;
+  const visible = state.entrySheet !== null && !behindEditor;
   const disabled = library.controlsDisabled || !visible;
   const body = { library, entry, disabled };
   const titles = { menu: resolveDisplayTitle(entry), rename: "重命名脑图", collection: "移至分组" };

@@ -20,11 +20,13 @@ import type { LibrarySheetProps } from "./sheetProps";
 interface LibrarySheetsProps extends LibraryProps {
   model: AppModel;
   updater: AndroidAppUpdater;
+  behindEditor: boolean;
   reducedMotion: boolean;
 }
 
 /** They stay mounted beside the layout, so neither closing nor resizing loses what was typed. */
-export function LibrarySheets({ library, model, updater, reducedMotion }: LibrarySheetsProps) {
+export function LibrarySheets(props: LibrarySheetsProps) {
+  const { library, model, updater, behindEditor, reducedMotion } = props;
   const { actions, frame, store, lists } = library;
   const owner = useTextOwner();
   const { activeSheet, exportTarget, shownExportTarget } = library.state;
@@ -41,7 +43,7 @@ export function LibrarySheets({ library, model, updater, reducedMotion }: Librar
 
   return (
     <>
-      <EntrySheet library={library} model={model} reducedMotion={reducedMotion} />
+      <EntrySheet {...{ library, model, behindEditor, reducedMotion }} />
       <StartMoreModal {...sheet("start-more")} onSelect={store.selectStartTarget} />
       <MethodsGalleryModal {...sheet("methods")} />
       <QuickCaptureModal {...sheet("capture")} />

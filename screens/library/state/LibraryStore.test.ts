@@ -1,4 +1,4 @@
-import type { AppActions, ContentSearchResult, LibraryEntry } from "@velmora/model";
+import type { ActionResult, AppActions, ContentSearchResult, LibraryEntry } from "@velmora/model";
 import { effectiveDocumentCollectionId } from "@velmora/storage";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { startDevice, succeeds } from "@/tests/support/device";
@@ -34,6 +34,25 @@ test("one operation runs at a time, and its failure stays until the next one sta
   expect(store.get().screenWarning).toBe("");
 });
 
+test("a map on its way to the trash holds up nothing else, and a late refusal is told", async () => {
+  const answer = Promise.withResolvers<ActionResult>();
+  const { device, store } = await openLibrary({
+    deleteDocument: () => answer.promise,
+    trashCloudDocument: () => answer.promise,
+  });
+  const moves = [
+    store.moveToTrash({ id: "jor-doc-seed", title: "" }),
+    store.moveToTrash({ id: "cloud", title: "", syncStatus: "cloud-only" }),
+  ];
+  expect(store.get()).toMatchObject({ operationRunning: false, leavingCloud: 1 });
+  expect(await store.handleCreateNewDocument()).toBe(true);
+  expect(device.model.entries).toHaveLength(2);
+
+  answer.resolve({ ok: false, message: "没有权限" });
+  await Promise.all(moves);
+  expect(store.get()).toMatchObject({ leavingCloud: 0, screenError: "没有权限" });
+});
+
 test("a new map joins the collection on show, but a failed one leaves no trace", async () => {
   const { device, store, actions } = await openLibrary();
   const { collectionId } = await succeeds(actions.createCollection("读书"));
@@ -47,7 +66,7 @@ test("a new map joins the collection on show, but a failed one leaves no trace",
 
   actions.createDocument = async () => ({ ok: false, message: "已满" });
   await store.handleCreateNewDocument();
-  await store.openDocument("jor-doc-seed");
+  await store.openDocument(device.sampleId);
   expect(await collectionOfOpenMap()).toBeNull();
 
   await actions.dissolveCollection(collectionId);
@@ -57,7 +76,7 @@ test("a new map joins the collection on show, but a failed one leaves no trace",
 test("the forms of the entry sheet keep their text on failure and close on success", async () => {
   const { device, store, actions } = await openLibrary();
   await actions.createCollection("Work");
-  const entry = { id: "jor-doc-seed", title: "项目梳理" };
+  const entry = { id: device.sampleId, title: "项目梳理" };
   store.set({ entrySheet: { kind: "collection", entry, newCollectionName: "" } });
   for (const [newCollectionName, error] of [
     [" \t", "分组名称不能为空（最多 60 个字符）"],

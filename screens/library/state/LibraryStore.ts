@@ -52,6 +52,10 @@ export interface LibraryState extends LibraryFilters, ContentSearchState {
   searchQuery: string;
   sidebarCollapsed: boolean;
   operationRunning: boolean;
+  /** What the running operation does, for the status line. */
+  operationText: string;
+  /** How many cloud maps are on their way to the trash. The library can be used meanwhile. */
+  leavingCloud: number;
   refreshing: boolean;
   screenError: string;
   /** What the last operation, though it succeeded, had to leave out. */
@@ -72,6 +76,8 @@ const INITIAL_STATE: LibraryState = {
   searchQuery: "",
   sidebarCollapsed: false,
   operationRunning: false,
+  operationText: "",
+  leavingCloud: 0,
   refreshing: false,
   screenError: "",
   screenWarning: "",
@@ -87,6 +93,8 @@ export interface LibraryInputs {
   model: AppModel;
   actions: AppActions;
   onOpenStageJoin?: () => void;
+  /** Grows with every map that another application has opened. */
+  mapsFromOutside?: number;
 }
 
 /** The library screen's state, and everything that its controls do. */
@@ -123,9 +131,10 @@ export class LibraryStore {
 
   /** Takes the screen's newest inputs, and keeps the state true to them. */
   follow(inputs: LibraryInputs): void {
-    const before = this.inputs.model;
+    const { model: before, mapsFromOutside } = this.inputs;
     const { document, libraryShelf, libraryPhase } = inputs.model;
     this.inputs = inputs;
+    if (mapsFromOutside !== inputs.mapsFromOutside) this.makeWay();
 
     // A search is half-typed text too, and no business of the next account.
     if (before.cloudAccount && accountKey(before) !== accountKey(inputs.model)) {
@@ -152,9 +161,9 @@ export class LibraryStore {
   }
 
   /** One operation at a time. Its failure goes to the alert line; a refusal shows nothing. */
-  async run(operation: () => Outcome): Promise<boolean> {
+  async run(operation: () => Outcome, operationText = "正在打开脑图…"): Promise<boolean> {
     if (this.get().operationRunning || this.inputs.model.busy) return false;
-    this.set({ operationRunning: true, screenError: "", screenWarning: "" });
+    this.set({ operationRunning: true, operationText, screenError: "", screenWarning: "" });
     const result = await reportingFailure(operation);
     this.set({
       operationRunning: false,
@@ -162,6 +171,22 @@ export class LibraryStore {
       ...(result.ok && result.incomplete && { screenWarning: result.message }),
     });
     return result.ok;
+  }
+
+  /** A map of the device leaves the list at once. Nobody has to wait for what the service does then. */
+  async moveToTrash(entry: LibraryEntry): Promise<void> {
+    this.closeEntrySheet();
+    if (this.get().operationRunning || this.inputs.model.busy) return;
+    const inCloudOnly = isCloudOnly(entry);
+    const trash = inCloudOnly ? this.actions.trashCloudDocument : this.actions.deleteDocument;
+    const count = Number(inCloudOnly);
+    const { leavingCloud } = this.get();
+    this.set({ leavingCloud: leavingCloud + count, screenError: "", screenWarning: "" });
+    const result = await reportingFailure(() => trash(entry.id));
+    this.set({
+      leavingCloud: this.get().leavingCloud - count,
+      ...(!result.ok && { screenError: result.message }),
+    });
   }
 
   /** A pull neither waits for other operations nor holds them up. */
@@ -240,6 +265,13 @@ export class LibraryStore {
     if (this.get().activeSheet === sheet) this.set({ activeSheet: null });
   }
 
+  /** The sheets keep what was typed into them. A form for an entry waits open behind the editor. */
+  private makeWay(): void {
+    const { entrySheet } = this.get();
+    const form = entrySheet?.kind === "menu" ? null : entrySheet;
+    this.set({ activeSheet: null, exportTarget: null, entrySheet: form });
+  }
+
   readonly openAccount = (): void => this.openSheet("account");
 
   openSettings(settingsInitialTab: SettingsTab = "general"): void {
@@ -273,7 +305,7 @@ export class LibraryStore {
   /** For the rows of the entry sheet, whose outcome shows on the screen. */
   closeEntrySheetAndRun(operation: () => Outcome): Promise<boolean> {
     this.closeEntrySheet();
-    return this.run(operation);
+    return this.run(operation, "正在处理脑图…");
   }
 
   /** `endEditing` gives the field's final text, which an input method may still be holding. */

@@ -125,10 +125,10 @@ function cloudRows(sources: MenuSources): Row[] {
 }
 
 function deleteRow(sources: MenuSources): Row {
-  const { entry, actions } = sources;
+  const { entry, store } = sources;
   if (isViewer(entry)) return undefined;
-  const trash = isCloudOnly(entry) ? actions.trashCloudDocument : actions.deleteDocument;
-  return { ...row("delete", "移入回收站", "delete", running(sources, trash)), danger: true };
+  const trash = () => void store.moveToTrash(entry);
+  return { ...row("delete", "移入回收站", "delete", trash), danger: true };
 }
 
 /** The operations that the entry's state allows. */

@@ -1,4 +1,10 @@
-import { type AiState, type AppModel, MAX_LOCAL_DOCUMENTS, needsSignIn } from "@velmora/model";
+import {
+  type AiState,
+  type AppModel,
+  canReachCloud,
+  MAX_LOCAL_DOCUMENTS,
+  needsSignIn,
+} from "@velmora/model";
 import { formatAiJobStatus } from "@/ai/sheets/create/jobStatus";
 
 export function resolveAiActivity({ activeDraft, recentJobs, photoSession }: AiState) {
@@ -34,6 +40,7 @@ export function selectLibraryFacts(model: AppModel, baseEntries: AppModel["entri
     email: model.cloudAccount?.email,
     reauthNeeded,
     cloudOnline: model.cloudOnline,
+    cloudReachable: canReachCloud(model),
     cloudRecencyTrusted: signedIn && !reauthNeeded && model.cloudOnline,
     cloudSyncState: model.cloudSyncState,
     cloudSyncMessage: model.cloudSyncMessage,

@@ -2,6 +2,7 @@ import { activeCollections, useAppPreferences } from "@velmora/storage";
 import { type PresentationFrame, useLayoutMetrics } from "@velmora/ui";
 import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { Keyboard } from "react-native";
+import { useRegainedAccess } from "@/cloud/account/useRegainedAccess";
 import { buildUnifiedLibraryEntries, buildUnifiedTrashEntries } from "@/cloud/sync/libraryLists";
 import { type LibraryFacts, selectLibraryFacts } from "./facts";
 import { type LibraryInputs, type LibraryState, LibraryStore } from "./LibraryStore";
@@ -99,6 +100,7 @@ export function useLibrary(inputs: LibraryInputs, frame: PresentationFrame, behi
   const { entries, document } = inputs.model;
   const still = behindEditor && document !== null;
   const facts = useShallowStable(selectLibraryFacts(inputs.model, useStill(entries, still)));
+  useRegainedAccess(facts.cloudReachable, state.screenError, () => store.set({ screenError: "" }));
   const lists = useLists(facts, state, still);
   useEffect(() => store.passOverInSearch([...lists.hiddenIds]), [store, lists.hiddenIds]);
   const metrics = useLayoutMetrics();

@@ -31,10 +31,8 @@ const NOT_CASTING: CastState = {
   votes: [],
 };
 
-const showsTheSame = (a: StageState, b: StageState) =>
-  a.script === b.script &&
-  a.position.step === b.position.step &&
-  focusOf(a).scene === focusOf(b).scene;
+const showsSameScene = (a: StageState, b: StageState) =>
+  a.script === b.script && focusOf(a).scene === focusOf(b).scene;
 
 /** The presenter's live state. While casting, the audience follows the screen, and the screen the remote. */
 export function createCastStore(screen: StageStore, move: (next: Move) => void) {
@@ -43,6 +41,8 @@ export function createCastStore(screen: StageStore, move: (next: Move) => void) 
   let link: PresenterLink | undefined;
   let applyingRemote = false;
   let opening = 0;
+  /** The main line as the audience and the remote know it, by scene id. */
+  let publishedLine: string[] = [];
   /** What the notice says while a control could not be sent. */
   let trouble = "";
 
@@ -64,20 +64,44 @@ export function createCastStore(screen: StageStore, move: (next: Move) => void) 
   /** False when there is no cast, or no scene to name. */
   function send(intention: Intention = { intent: "show" }): boolean {
     const shown = picture();
+    if (intention.intent === "republish") notePublishedLine();
     if (shown) link?.send(shown, intention);
     return Boolean(shown && link);
   }
 
-  function follow({ sceneId, step = 0, blackout = get().liveBlackout }: OrderedSession): void {
+  function notePublishedLine(): void {
+    publishedLine = inMode(screen.get(), "play").script.mainScenes.map(({ id }) => id);
+  }
+
+  /** The next scene in the direction in which the remote has met a deleted one. */
+  function sceneBeyond(deletedId: string): string | undefined {
+    const place = publishedLine.indexOf(deletedId);
+    const leadsBack = place < publishedLine.indexOf(picture()?.sceneId ?? "");
+    const rest = leadsBack ? publishedLine.slice(0, place).reverse() : publishedLine.slice(place);
+    const { scenesById } = screen.get().script;
+    return rest.find((id) => scenesById.has(id));
+  }
+
+  /** The audience may lack the scene. In the studio, the presenter is still at work on it. */
+  function publishShown(): void {
+    const shown = screen.get().position.mode === "play" ? picture() : undefined;
+    if (link) screen.host().actions.followStageLiveCasting(link.publicationId, shown);
+  }
+
+  function follow({ sceneId = "", step = 0, blackout = get().liveBlackout }: OrderedSession): void {
     update({ liveBlackout: blackout });
     const shown = picture();
     if (shown?.sceneId === sceneId && shown?.step === step) return;
-    const index = screen.get().script.mainScenes.findIndex(({ id }) => id === sceneId);
-    if (index < 0) return;
+    const { mainScenes, scenesById } = screen.get().script;
+    const isDeleted = publishedLine.includes(sceneId) && !scenesById.has(sceneId);
+    const targetId = isDeleted ? sceneBeyond(sceneId) : sceneId;
+    const index = mainScenes.findIndex(({ id }) => id === targetId);
     // Answering this move with a control would send it back and forth.
     applyingRemote = true;
-    move({ type: "goTo", index, step: Math.max(0, step) });
+    if (index >= 0) move({ type: "goTo", index, step: isDeleted ? 0 : Math.max(0, step) });
     applyingRemote = false;
+    // The audience must not stay behind, on a scene that the presenter cannot show.
+    if (isDeleted) send();
   }
 
   function end(): void {
@@ -114,7 +138,9 @@ export function createCastStore(screen: StageStore, move: (next: Move) => void) 
         },
       },
     );
+    notePublishedLine();
     send();
+    publishShown();
   }
 
   let seen = screen.get();
@@ -124,9 +150,12 @@ export function createCastStore(screen: StageStore, move: (next: Move) => void) 
     if (now.isOpen !== before.isOpen || stageKeyOf(now.stage) !== stageKeyOf(before.stage)) {
       opening += 1;
       end();
-    } else if (link && !applyingRemote && !showsTheSame(before, now)) {
-      send();
+      return;
     }
+    const isSameScene = showsSameScene(before, now);
+    if (link && !applyingRemote && !(isSameScene && now.position.step === before.position.step))
+      send();
+    if (!isSameScene) publishShown();
   });
 
   return {

@@ -45,11 +45,15 @@ export function createLiveRoutines(
     if (store.get().sheet === "live") store.showSheet(null);
   }
 
+  /** The presenter has sent them, and a failure has kept them back. */
+  let mustSendCorrections = false;
+
   async function publish(link?: PresenterLink) {
     const { startStageLiveCasting } = store.host().actions;
     await commitDrafts();
     const casting = required(await startStageLiveCasting(link?.publicationId));
     const { stage, authorToken, accountToken } = casting;
+    mustSendCorrections = false;
     // To show the stage already sends a control.
     if (link) link.tokens = { authorToken, accountToken };
     if (stage) store.showStage(stage);
@@ -60,6 +64,23 @@ export function createLiveRoutines(
     await publish(link);
     cast.send({ intent: "republish" });
   }
+
+  const sendCorrections = () =>
+    whileCasting("live-republish", "更新在线演说内容失败。", async (link) => {
+      mustSendCorrections = true;
+      await republish(link);
+      store.announce("已将最新修改同步推送给在线观众。");
+    });
+
+  const renewSignIn = () =>
+    whileCasting("live-republish", "更新在线演说内容失败。", async (link) => {
+      const { renewStageLiveCasting } = store.host().actions;
+      const { authorToken, accountToken } = required(
+        await renewStageLiveCasting(link.publicationId),
+      );
+      link.tokens = { authorToken, accountToken };
+      cast.send();
+    });
 
   async function enterDetourFor(text: string) {
     const known = new Set(store.get().script.detourScenes.map(({ id }) => id));
@@ -90,11 +111,10 @@ export function createLiveRoutines(
         }
       }),
 
-    onRepublishLive: () =>
-      whileCasting("live-republish", "更新在线演说内容失败。", async (link) => {
-        await republish(link);
-        store.announce("已将最新修改同步推送给在线观众。");
-      }),
+    onRepublishLive: sendCorrections,
+
+    /** The controls of a cast carry the sign-in. What nobody has sent still waits. */
+    onSignedInAgain: () => (mustSendCorrections ? sendCorrections() : renewSignIn()),
 
     onStopLive: () =>
       whileCasting("live-stop", "结束投屏失败。", async ({ publicationId, tokens }) => {

@@ -8,11 +8,13 @@ import { phone } from "./phone";
 
 export const PHONE = { width: 390, height: 844 };
 export const TABLET = { width: 1180, height: 820 };
-export const SEED = "jor-doc-seed";
 export const PNG =
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
 type Id = string | RegExp;
+
+/** One of the controls that the library has for the map that every phone starts with. */
+export const ofSeed = (control: string) => new RegExp(`^jor-${control}-jor-doc-seed`);
 
 configure({ asyncUtilTimeout: 60_000 });
 
@@ -80,7 +82,7 @@ export async function layOutMap(): Promise<void> {
 }
 
 export async function openSeed(): Promise<void> {
-  await press(`document-${SEED}`);
+  await press(ofSeed("document"));
   await layOutMap();
 }
 

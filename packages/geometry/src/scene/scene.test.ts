@@ -8,7 +8,7 @@ import { projectTree } from "../projection/projectTree";
 import { branchColorOf } from "./branchColors";
 import { buildMapCanvas } from "./canvas";
 import { resolveDocumentPaint } from "./documentPaint";
-import { readableNodeTextColor, shortLinkLabel, topicBox } from "./topicLook";
+import { readableNodeTextColor, shortLinkLabel, topicBox, topicTitleLook } from "./topicLook";
 import { widthForExtras } from "./topicWidth";
 import { raisedRelations, vectorPaths } from "./vectorPaths";
 
@@ -172,6 +172,26 @@ describe("a topic's look", () => {
     expect(readableNodeTextColor(undefined, background, "fallback")).toBe(expected);
     expect(readableNodeTextColor("#123456", background, "fallback")).toBe("#123456");
   });
+
+  test.each([
+    // Those that can be read stay as they were chosen.
+    ["light", undefined, "#232D1B", "#232D1B"],
+    ["dark", "#EFF0DE", "#232D1B", "#232D1B"],
+    ["light", "#2E8B57", "#FFFFFF", "#FFFFFF"],
+    ["light", "none", "#FFFFFF", "#FFFFFF"],
+    // Others keep their hue, and turn from dark to light.
+    ["dark", undefined, "#232D1B", "#dae4d2"],
+    ["dark", undefined, "#9E2F2F", "#e29c9c"],
+    ["light", "#26391F", "#536D32", "#b3cd92"],
+    ["light", undefined, "#fff", "#000000"],
+  ] as const)(
+    "in the %s palette on %s, the text colour %s shows as %s",
+    (mode, fill, color, shown) => {
+      const node = { id: "a", title: "", style: { color, backgroundColor: fill } };
+      const paint = resolveDocumentPaint(undefined, [], palette[mode]);
+      expect(topicTitleLook(node, 2, paint).color).toBe(shown);
+    },
+  );
 
   test.each([
     [{ href: "https://a.cn", label: " 官网 " }, "官网"],

@@ -2,6 +2,7 @@ import type { DocumentNode, NodeLink } from "@velmora/format";
 import { MAP_LAYOUT, type PaletteColors } from "@velmora/tokens";
 import type { NodeMeta, TreeRow } from "../layout/types";
 import type { MapThemePaint } from "../themePaint";
+import { channelsOf, legibleColor } from "./legibleColor";
 
 /** From a topic's outer edge to its content, whatever the border. */
 export const TOPIC_INSET = { horizontal: 17, vertical: MAP_LAYOUT.textInset };
@@ -11,7 +12,6 @@ const BRANCH_FONT = { fontSize: 17, lineHeight: 25.5, fontWeight: "500" } as con
 const LEAF_FONT = { fontSize: 15, lineHeight: 22.5, fontWeight: "400" } as const;
 export const FONT_WEIGHTS = { bold: "700", normal: "400" } as const;
 
-const HEX_COLOR = /^#?([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i;
 const DARK_INK = "#202723";
 const LIGHT_INK = "#F2F6F3";
 const LIGHT_LUMA = 0.62;
@@ -52,11 +52,10 @@ export function readableNodeTextColor<Fallback extends string | undefined>(
   fallback: Fallback,
 ): string | Fallback {
   if (color) return color;
-  const digits = HEX_COLOR.exec(background?.trim() ?? "")?.[1];
-  if (!digits) return fallback;
-  const hex = digits.length === 3 ? digits.replace(/./g, "$&$&") : digits;
-  const channel = (at: number) => Number.parseInt(hex.slice(at, at + 2), 16);
-  const luma = (0.299 * channel(0) + 0.587 * channel(2) + 0.114 * channel(4)) / 255;
+  const channels = channelsOf(background);
+  if (!channels) return fallback;
+  const [red = 0, green = 0, blue = 0] = channels;
+  const luma = (0.299 * red + 0.587 * green + 0.114 * blue) / 255;
   return luma >= LIGHT_LUMA ? DARK_INK : LIGHT_INK;
 }
 
@@ -64,13 +63,28 @@ export function topicFont(depth: number) {
   return depth === 0 ? ROOT_FONT : depth === 1 ? BRANCH_FONT : LEAF_FONT;
 }
 
-export function topicTitleLook({ style }: DocumentNode, depth: number, paint: MapThemePaint) {
+/** The colour of a topic's title on its own background or, without one, on the view's surfaces. */
+export function titleColor(
+  { style }: Pick<DocumentNode, "style">,
+  { surface, selected, text }: { surface: string; selected: string; text: string },
+): string {
+  const { color, backgroundColor: own } = style ?? {};
+  if (!color) return readableNodeTextColor(undefined, own, text);
+  return legibleColor(color, { ground: own ?? surface, selected: own ?? selected, chosen: !!own });
+}
+
+export function topicTitleLook(node: DocumentNode, depth: number, paint: MapThemePaint) {
   const font = topicFont(depth);
-  const themeColor = depth === 0 ? paint.rootText : paint.nodeText;
+  const weight = node.style?.fontWeight;
+  const surface = surfaceOf({ node, depth }, paint);
   return {
     ...font,
-    fontWeight: style?.fontWeight ? FONT_WEIGHTS[style.fontWeight] : font.fontWeight,
-    color: readableNodeTextColor(style?.color, style?.backgroundColor, themeColor),
+    fontWeight: weight ? FONT_WEIGHTS[weight] : font.fontWeight,
+    color: titleColor(node, {
+      surface: surface === "transparent" ? paint.canvas : surface,
+      selected: surfaceOf({ node, depth }, paint, true),
+      text: depth === 0 ? paint.rootText : paint.nodeText,
+    }),
   };
 }
 

@@ -44,6 +44,12 @@ export interface StagePublication extends Partial<WithStage> {
   requiredAssetIds: string[];
 }
 
+/** The scene that the audience is to see, and its route. */
+export interface ShownScene {
+  routeId: string;
+  sceneId: string;
+}
+
 /** What the presenter needs to control a cast that has started. */
 export interface LiveCasting extends Partial<WithStage> {
   publicationId: string;
@@ -62,5 +68,14 @@ export interface CastingActions {
   ): Promise<ActionResult & { uploadedCount: number }>;
   /** With an id, publishes over that earlier publication. */
   startStageLiveCasting(publicationId?: string): Outcome<LiveCasting>;
+  /**
+   * Tells of a change on the presenter's screen. What it shows and the audience lacks is published
+   * behind the answer. In the studio, no scene is shown.
+   */
+  followStageLiveCasting(publicationId: string, shown?: ShownScene): void;
+  /** Gives the controls of a running cast the present sign-in. */
+  renewStageLiveCasting(
+    publicationId: string,
+  ): Outcome<Pick<LiveCasting, "authorToken" | "accountToken">>;
   stopStageLiveCasting(publicationId: string, authorToken: string): Outcome;
 }

@@ -1,4 +1,5 @@
 import { createCaptureDraft } from "./captureDraft";
+import { createCutBranch } from "./cutBranch";
 import { createEditorDraftJournal } from "./draftJournal";
 import { createFieldJournal, createStageTextJournal } from "./fieldJournals";
 import type { LocalCell, Ownership } from "./localCell";
@@ -32,6 +33,7 @@ export const getOrCreateJournalCell = perOwner(createEditorDraftJournal);
 export const getOrCreateFieldsCell = perOwner(createFieldJournal);
 export const getOrCreateStageTextsCell = perOwner(createStageTextJournal);
 export const getOrCreateCaptureCell = perOwner(createCaptureDraft);
+export const getOrCreateCutCell = perOwner(createCutBranch);
 
 /** Where the text waits that is typed into a document or its talk, by the kind of the cell. */
 export const DOCUMENT_TEXTS = [

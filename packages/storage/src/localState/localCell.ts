@@ -24,7 +24,7 @@ export interface Ownership<T> {
 }
 
 export interface LocalCellKind<T> extends Ownership<T> {
-  kind: "view" | "draft" | "fields" | "stage-texts" | "capture";
+  kind: "view" | "draft" | "fields" | "stage-texts" | "capture" | "cut";
   initial: T;
   schema: v.GenericSchema<unknown, T>;
   maxRecordChars: number;

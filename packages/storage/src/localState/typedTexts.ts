@@ -4,6 +4,7 @@ import { discardEntries } from "../chunks";
 import {
   DOCUMENT_TEXTS,
   getOrCreateCaptureCell,
+  getOrCreateCutCell,
   holdsTypedText,
   warmDocumentLocalState,
 } from "./documentCells";
@@ -18,7 +19,11 @@ import {
 
 const OWNERS_NOTED_KEY = "@velmora/typed-text-owners/v1";
 
-const CELLS = [...DOCUMENT_TEXTS, ["capture", getOrCreateCaptureCell]] as const;
+const CELLS = [
+  ...DOCUMENT_TEXTS,
+  ["capture", getOrCreateCaptureCell],
+  ["cut", getOrCreateCutCell],
+] as const;
 
 async function listStoredTexts({ suffix }: TextOwner) {
   const keys = await keyValueStore.getAllKeys();

@@ -1,5 +1,5 @@
 import { isDarkColors } from "@velmora/tokens";
-import { type ComponentRef, type ReactNode, useRef } from "react";
+import { type ComponentRef, type ReactNode, useEffect, useRef } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View, type ViewStyle } from "react-native";
 import { type EdgeInsets, useSafeAreaInsets } from "react-native-safe-area-context";
 import { MessageLines, type Messages } from "../forms/messages";
@@ -85,6 +85,8 @@ interface SheetShellProps extends SheetPanelProps {
   messages?: Partial<Pick<Messages, "error" | "notice">>;
   /** Names something that appears at the end of the body. Each new one is scrolled into view. */
   revealEndFor?: string;
+  /** Turns true when something urgent appears at the top of the body, which is then scrolled into view. */
+  revealTop?: boolean;
 }
 
 /** The common frame of a sheet: a header with a close button over a scrolling body. */
@@ -95,6 +97,7 @@ export function SheetShell({
   headerExtra,
   messages,
   revealEndFor,
+  revealTop = false,
   children,
   ...panel
 }: SheetShellProps) {
@@ -106,6 +109,9 @@ export function SheetShell({
     if (revealEndFor && revealEndFor !== revealed.current) body.current?.scrollToEnd();
     revealed.current = revealEndFor;
   };
+  useEffect(() => {
+    if (revealTop) body.current?.scrollTo({ y: 0 });
+  }, [revealTop]);
   const close = { label: "关闭", testID: testID && `${testID}-close`, onPress: onClose };
   return (
     <SheetPanel label={title} {...panel}>
