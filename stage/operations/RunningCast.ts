@@ -79,17 +79,15 @@ export class RunningCast {
   }
 
   /** Publishes all that the presenter has written. */
-  async republish(account: CloudAccount, project: () => Promise<Version>) {
-    const projection = await this.inTurn(async () => {
+  async republish(account: CloudAccount, project: () => Promise<Version>): Promise<void> {
+    await this.inTurn(async () => {
       const next = await project();
       const corrected = [...this.correctedIds];
       await this.send(account, next);
       for (const id of corrected) this.correctedIds.delete(id);
-      return next;
     });
     if (await this.sendPictures(account))
       await this.inTurn(() => this.revise(account, { renewal: true }));
-    return projection;
   }
 
   /** The pictures that the device lacks follow by themselves. Tells whether any is new to the audience. */
