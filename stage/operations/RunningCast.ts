@@ -29,20 +29,15 @@ interface Due {
   renewal?: boolean;
 }
 
-/** Whether two states of one sheet differ only in what topics say. On a large map, a revision takes time. */
-function isRewording(before: EngineDocument | null, now: EngineDocument): boolean {
-  if (before?.id !== now.id || before.activeSheetId !== now.activeSheetId) return false;
-  if (before.nodes === now.nodes || before.nodes.length !== now.nodes.length) return false;
-  return now.nodes.every((node, index) => {
-    const was = before.nodes[index];
-    if (node === was) return true;
-    const { id, parentId, stageVisibility, assetIds } = node;
-    return (
-      id === was?.id &&
-      parentId === was.parentId &&
-      stageVisibility === was.stageVisibility &&
-      String(assetIds) === String(was.assetIds)
-    );
+/** Whether a topic has left its place or turned private. On a large map, to look closer takes time. */
+function mayHide(before: EngineDocument | null, now: EngineDocument): boolean {
+  const isSameSheet = before?.id === now.id && before.activeSheetId === now.activeSheetId;
+  if (!isSameSheet || before.nodes === now.nodes) return true;
+  const nodes = new Map(now.nodes.map((node) => [node.id, node]));
+  return before.nodes.some((was) => {
+    const node = nodes.get(was.id);
+    if (node === was) return false;
+    return node?.parentId !== was.parentId || node?.stageVisibility !== was.stageVisibility;
   });
 }
 
@@ -100,8 +95,8 @@ export class RunningCast {
   /** The presenter's screen has changed. */
   follow(shown?: ShownScene): void {
     this.shown = shown;
-    const delay = shown && this.lacks(shown) ? 0 : SETTLED_AFTER_MS;
-    this.settling.arm(delay, () => this.catchUp({ news: true }));
+    this.due.news = true;
+    this.settling.arm(shown && this.lacks(shown) ? 0 : SETTLED_AFTER_MS, () => this.catchUp());
   }
 
   /** What the map no longer allows leaves at once, also when the presenter is no longer there. */
@@ -111,7 +106,9 @@ export class RunningCast {
       this.record = record;
       const { documentId, sheetId } = this.address;
       const isOpen = document?.id === documentId && document.activeSheetId === sheetId;
-      if (!isOpen || !isRewording(previous.document, document)) this.catchUp();
+      if (!isOpen || mayHide(previous.document, document)) this.catchUp();
+      // A topic may have returned.
+      else this.settling.arm(SETTLED_AFTER_MS, () => this.catchUp());
     }
     if (assetDataUris !== previous.assetDataUris && this.pictures.lacksAnyOf(assetDataUris))
       this.pictures.sendLater();
