@@ -62,6 +62,8 @@ export class RunningCast {
   private ended = false;
   /** The map when it was last looked at. */
   private record: DocumentRecord | undefined;
+  /** The map may have words that the audience lacks. It may have changed while the talk was published. */
+  private mayHaveNews = true;
 
   constructor(
     private readonly current: CurrentStage,
@@ -95,8 +97,11 @@ export class RunningCast {
   /** The presenter's screen has changed. */
   follow(shown?: ShownScene): void {
     this.shown = shown;
+    const isMissing = shown !== undefined && this.lacks(shown);
+    if (!isMissing && !this.mayHaveNews) return;
+    this.mayHaveNews = false;
     this.due.news = true;
-    this.settling.arm(shown && this.lacks(shown) ? 0 : SETTLED_AFTER_MS, () => this.catchUp());
+    this.settling.arm(isMissing ? 0 : SETTLED_AFTER_MS, () => this.catchUp());
   }
 
   /** What the map no longer allows leaves at once, also when the presenter is no longer there. */
@@ -104,6 +109,7 @@ export class RunningCast {
     const record = this.latestRecord();
     if (record && !recordEquals(record, this.record)) {
       this.record = record;
+      this.mayHaveNews = true;
       const { documentId, sheetId } = this.address;
       const isOpen = document?.id === documentId && document.activeSheetId === sheetId;
       if (!isOpen || mayHide(previous.document, document)) this.catchUp();
