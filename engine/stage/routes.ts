@@ -1,6 +1,6 @@
 import { newId } from "../documents/ids";
 import { linkKeyOf } from "./blocks";
-import type { Draft, DraftBlock, DraftRoute, DraftScene } from "./draft";
+import type { Draft, DraftRoute, DraftScene } from "./draft";
 import { wholeNotesOf } from "./notes";
 
 /** The scenes of a route that is yet to be made. */
@@ -26,18 +26,10 @@ export function scenesIn({ scenes }: Draft, ids: string[]): DraftScene[] {
 export const hiddenSlideIdsOf = ({ scenes }: Draft) =>
   new Set(idsOf(scenes.filter(({ hiddenSlide }) => hiddenSlide)));
 
-/** Versions of one talk that were written apart say the same things under other ids. */
-export const wordingOf = ({ nodeId, text, assetId }: DraftBlock) =>
-  JSON.stringify([nodeId, text, assetId]);
-
-/** Leaves out the copies that have no word and no picture of their own. By default, they are linked. */
-export function withoutRepeats(
-  scenes: DraftScene[],
-  others: DraftScene[],
-  keyOf: (block: DraftBlock) => string = linkKeyOf,
-): DraftScene[] {
+/** Leaves out the linked copies that have no word and no picture of their own. */
+export function withoutRepeats(scenes: DraftScene[], others: DraftScene[]): DraftScene[] {
   const contentOf = (scene: DraftScene) => ({
-    keys: new Set([...scene.blocks, ...scene.withheldBlocks].map(keyOf)),
+    keys: new Set([...scene.blocks, ...scene.withheldBlocks].map(linkKeyOf)),
     notes: wholeNotesOf(scene),
     chapter: scene.chapter,
   });
@@ -52,6 +44,22 @@ export function withoutRepeats(
     );
     if (!isRepeat) told.push(own);
     return !isRepeat;
+  });
+}
+
+/** All of a scene but its notes, whatever ids it and its blocks were given. */
+function designOf(scene: DraftScene): string {
+  const withoutIds = (key: string, value: unknown) =>
+    key === "id" || key === "linkId" ? undefined : value;
+  return JSON.stringify({ ...scene, speakerNotes: "", quotes: [] }, withoutIds);
+}
+
+/** Versions of one talk that were written apart share most of their scenes, under other ids. */
+export function withoutDoubles(scenes: DraftScene[], others: DraftScene[]): DraftScene[] {
+  const told = others.map((scene) => ({ design: designOf(scene), notes: wholeNotesOf(scene) }));
+  return scenes.filter((scene) => {
+    const [design, notes] = [designOf(scene), wholeNotesOf(scene)];
+    return !told.some((other) => other.design === design && other.notes.includes(notes));
   });
 }
 

@@ -29,20 +29,15 @@ interface Due {
   renewal?: boolean;
 }
 
-/** Whether two states of one sheet differ only in what topics say. On a large map, a revision takes time. */
-function isRewording(before: EngineDocument | null, now: EngineDocument): boolean {
-  if (before?.id !== now.id || before.activeSheetId !== now.activeSheetId) return false;
-  if (before.nodes === now.nodes || before.nodes.length !== now.nodes.length) return false;
-  return now.nodes.every((node, index) => {
-    const was = before.nodes[index];
-    if (node === was) return true;
-    const { id, parentId, stageVisibility, assetIds } = node;
-    return (
-      id === was?.id &&
-      parentId === was.parentId &&
-      stageVisibility === was.stageVisibility &&
-      String(assetIds) === String(was.assetIds)
-    );
+/** Whether a topic has left its place or turned private. On a large map, to look closer takes time. */
+function mayHide(before: EngineDocument | null, now: EngineDocument): boolean {
+  const isSameSheet = before?.id === now.id && before.activeSheetId === now.activeSheetId;
+  if (!isSameSheet || before.nodes === now.nodes) return true;
+  const nodes = new Map(now.nodes.map((node) => [node.id, node]));
+  return before.nodes.some((was) => {
+    const node = nodes.get(was.id);
+    if (node === was) return false;
+    return node?.parentId !== was.parentId || node?.stageVisibility !== was.stageVisibility;
   });
 }
 
@@ -67,6 +62,8 @@ export class RunningCast {
   private ended = false;
   /** The map when it was last looked at. */
   private record: DocumentRecord | undefined;
+  /** The map may have words that the audience lacks. It may have changed while the talk was published. */
+  private mayHaveNews = true;
 
   constructor(
     private readonly current: CurrentStage,
@@ -79,17 +76,15 @@ export class RunningCast {
   }
 
   /** Publishes all that the presenter has written. */
-  async republish(account: CloudAccount, project: () => Promise<Version>) {
-    const projection = await this.inTurn(async () => {
+  async republish(account: CloudAccount, project: () => Promise<Version>): Promise<void> {
+    await this.inTurn(async () => {
       const next = await project();
       const corrected = [...this.correctedIds];
       await this.send(account, next);
       for (const id of corrected) this.correctedIds.delete(id);
-      return next;
     });
     if (await this.sendPictures(account))
       await this.inTurn(() => this.revise(account, { renewal: true }));
-    return projection;
   }
 
   /** The pictures that the device lacks follow by themselves. Tells whether any is new to the audience. */
@@ -102,8 +97,11 @@ export class RunningCast {
   /** The presenter's screen has changed. */
   follow(shown?: ShownScene): void {
     this.shown = shown;
-    const delay = shown && this.lacks(shown) ? 0 : SETTLED_AFTER_MS;
-    this.settling.arm(delay, () => this.catchUp({ news: true }));
+    const isMissing = shown !== undefined && this.lacks(shown);
+    if (!isMissing && !this.mayHaveNews) return;
+    this.mayHaveNews = false;
+    this.due.news = true;
+    this.settling.arm(isMissing ? 0 : SETTLED_AFTER_MS, () => this.catchUp());
   }
 
   /** What the map no longer allows leaves at once, also when the presenter is no longer there. */
@@ -111,9 +109,12 @@ export class RunningCast {
     const record = this.latestRecord();
     if (record && !recordEquals(record, this.record)) {
       this.record = record;
+      this.mayHaveNews = true;
       const { documentId, sheetId } = this.address;
       const isOpen = document?.id === documentId && document.activeSheetId === sheetId;
-      if (!isOpen || !isRewording(previous.document, document)) this.catchUp();
+      if (!isOpen || mayHide(previous.document, document)) this.catchUp();
+      // A topic may have returned.
+      else this.settling.arm(SETTLED_AFTER_MS, () => this.catchUp());
     }
     if (assetDataUris !== previous.assetDataUris && this.pictures.lacksAnyOf(assetDataUris))
       this.pictures.sendLater();

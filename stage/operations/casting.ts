@@ -101,7 +101,7 @@ export function createCastingOperations(current: CurrentStage): CastingActions {
       await revokeStagePublication(account, publicationId, authorToken).catch(() => undefined);
       throw error;
     }
-    return { publicationId, authorToken, stage };
+    return { publicationId, authorToken };
   }
 
   /** Takes over a cast that an earlier run of the application has started. */
@@ -114,15 +114,17 @@ export function createCastingOperations(current: CurrentStage): CastingActions {
 
   async function republish(account: CloudAccount, publicationId: string) {
     const cast = casts.get(publicationId) ?? (await adopt(account, publicationId));
-    const { stage } = await cast.republish(account, () => projectInTurn(publicationId));
-    return { publicationId, authorToken: cast.address.authorToken, stage };
+    await cast.republish(account, () => projectInTurn(publicationId));
+    return { publicationId, authorToken: cast.address.authorToken };
   }
 
   async function startCasting(account: CloudAccount, earlierId?: string): Outcome<LiveCasting> {
     const cast = await (earlierId ? republish(account, earlierId) : publish(account));
     const { token: accountToken, apiBase } = account;
     const audienceUrl = buildStageAudienceUrl(cast.publicationId, apiBase);
-    return { ok: true, ...cast, accountToken, apiBase, audienceUrl };
+    // On a slow line, the presenter has gone on with the talk since it was published.
+    const stage = current.payload;
+    return { ok: true, ...cast, accountToken, apiBase, audienceUrl, stage };
   }
 
   const signedIn = <Fields>(refusal: string, task: (account: CloudAccount) => Outcome<Fields>) =>

@@ -83,14 +83,17 @@ test("two talks written apart stand side by side, each author is told once, and 
   for (const device of devices) expect((await present(device)).routes).toHaveLength(2);
 });
 
-test("a version that is deleted again leaves only the scenes with words of its own", async () => {
+test("a version that is deleted again leaves only the scenes that it alone has", async () => {
   const { phone, tablet } = await sharedMap();
   await succeeds(
     phone.actions.pasteOutlineText(phone.document.rootId, "预算\n  三百万\n发布\n  上线"),
   );
   for (const device of [phone, tablet]) await runPass(device);
   for (const device of [phone, tablet]) connect(device, false);
-  await noteOnFirstScene(phone, "手机上写的");
+  const [, , reshaped = ""] =
+    (await noteOnFirstScene(phone, "手机上写的")).routes?.[0]?.sceneIds ?? [];
+  const reshape = { type: "scene.setLayout", sceneId: reshaped, layout: "contrast" } as const;
+  await succeeds(phone.actions.applyStageCommand(reshape));
   await noteOnFirstScene(tablet, "平板上写的");
   for (const device of [phone, tablet]) connect(device, true);
   for (const device of [phone, tablet]) await runPass(device);
@@ -101,7 +104,10 @@ test("a version that is deleted again leaves only the scenes with words of its o
   const { routes = [], scenes } = (await succeeds(deletion)).stage;
   expect(routes).toMatchObject([{ id: own?.id, sceneIds: own?.sceneIds }]);
   const spares = scenes.filter(({ id }) => routes[0]?.exploreSceneIds?.includes(id));
-  expect(spares.map(({ speakerNotes }) => speakerNotes)).toEqual(["手机上写的"]);
+  expect(spares.map(({ speakerNotes, layout }) => [speakerNotes, layout])).toEqual([
+    ["手机上写的", "sequence"],
+    ["", "contrast"],
+  ]);
   const { stage } = await succeeds(tablet.actions.stageUndo());
   expect(stage.routes?.[1]).toEqual(other);
 });

@@ -1,5 +1,5 @@
 import { reject } from "../reject";
-import { addRoute, sceneIdsOf, scenesIn, withoutRepeats, wordingOf } from "../routes";
+import { addRoute, sceneIdsOf, scenesIn, withoutDoubles, withoutRepeats } from "../routes";
 import { activeRouteOf, type CommandFamily, editRoute, routeIn } from "./editing";
 import { copyScene } from "./reshaping";
 
@@ -54,7 +54,7 @@ export const ROUTE_COMMANDS: CommandFamily<"route"> = {
         routes.flatMap((other) => other[place]),
       );
       const scenes = unlinked.filter(({ id }) => route[place].includes(id));
-      return withoutRepeats(scenes, told, wordingOf);
+      return withoutDoubles(scenes, told);
     });
     const idsWhere = (isHidden: boolean) =>
       own.filter(({ hiddenSlide }) => Boolean(hiddenSlide) === isHidden).map(({ id }) => id);
