@@ -7,7 +7,7 @@ import {
 } from "@velmora/model";
 import { CloudSyncError } from "../service/errors";
 import { publishCloudState } from "../sync/cloudState";
-import { handleCloudError, requestPassLater } from "../sync/signIn";
+import { handleCloudError, isSameSignIn } from "../sync/signIn";
 
 export interface AccountNeed {
   /** The message when nobody is signed in. */
@@ -18,11 +18,13 @@ export const SIGN_IN_FIRST = "请先登录云账户。";
 
 /** What the failure says of the sign-in or the connection holds for everything else too. */
 function learnFrom(core: Core, account: CloudAccount, error: unknown): void {
-  if (handleCloudError(core, account, error)) return;
-  // A slow answer is no lost connection. That one is over as soon as a pass gets through.
+  if (handleCloudError(core, account, error) || !isSameSignIn(core, account)) return;
+  // A slow answer is no lost connection.
   if (!(error instanceof CloudSyncError && error.code === "NETWORK_ERROR")) return;
   publishCloudState(core, { cloudOnline: false });
-  requestPassLater(core, "retry");
+  // At once, since much is refused offline, and perhaps only this request was lost.
+  const reason = "retry";
+  core.sync.syncController?.requestSync({ immediate: true, forceCatalogRefresh: true, reason });
 }
 
 /** Runs an operation in which the account takes part if one is signed in, and reports what it throws. */
