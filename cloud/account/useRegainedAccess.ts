@@ -6,13 +6,18 @@ const READING_MS = 5000;
 
 /** Dismisses a message that only told of a lost sign-in or connection, once the cloud is `reachable` again. */
 export function useRegainedAccess(reachable: boolean, message: string, dismiss: () => void): void {
-  const dismissIfAbout = useEffectEvent((trouble: "auth" | "network") => {
-    if (classifyCloudError(message) === trouble) dismiss();
+  const told = useEffectEvent(() => message);
+  const dismissIfStill = useEffectEvent((old: string) => {
+    if (message === old) dismiss();
   });
   useEffect(() => {
     if (!reachable) return;
-    dismissIfAbout("auth");
-    const reading = setTimeout(() => dismissIfAbout("network"), READING_MS);
+    const old = told();
+    const trouble = classifyCloudError(old);
+    if (trouble === "auth") dismissIfStill(old);
+    if (trouble !== "network") return;
+    // A message that comes later is of something else.
+    const reading = setTimeout(() => dismissIfStill(old), READING_MS);
     return () => clearTimeout(reading);
   }, [reachable]);
 }

@@ -8,6 +8,7 @@ import {
   topicsInCloud,
 } from "@/tests/support/cloudDevices";
 import { type Device, succeeds } from "@/tests/support/device";
+import { createGate } from "@/tests/support/gate";
 
 const LISTING = /^GET .*\/shares$/;
 
@@ -77,4 +78,15 @@ test("a wrong password does not end the sign-in, even if the service words it li
     message: refuse.error,
   });
   expect(phone.model.cloudAuthExpired).toBe(false);
+});
+
+test("a lost request says nothing of the connection to whoever has signed out since", async () => {
+  const { service, phone } = await syncedMap();
+  const lost = createGate();
+  service.traffic.on(/members|acl/, { times: Infinity, delay: lost.opened, drop: "before" });
+  const listing = phone.actions.listDocumentMembers();
+  await succeeds(phone.actions.logoutCloud());
+  lost.open();
+  expect(await listing).toMatchObject({ ok: false });
+  expect(phone.model.cloudOnline).toBe(true);
 });

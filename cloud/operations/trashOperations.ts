@@ -26,6 +26,7 @@ import {
   accountsOwedTrash,
   bindSyncedDocumentToAccount,
   forgetCreator,
+  matchesAccountBinding,
   pauseDocument,
   scopedIds,
   setCreatedInCloud,
@@ -146,11 +147,18 @@ async function restoreFromCloudTrash(core: Core, account: CloudAccount, id: stri
   if (!recordOf(core, id)) await pullCloudDocumentIntoLocal(core, account, id, { quiet: true });
 }
 
+/** After a start, the service's lists are not there yet, but the device knows where it sent the map. */
+function isInCloudTrash({ sync }: Core, account: CloudAccount, id: string): boolean {
+  if (findById(sync.cloudTrashRows, id)) return true;
+  const wasSent = ownValue(sync.autoSyncMeta.localTrash, id)?.trashedInCloud === true;
+  return wasSent && matchesAccountBinding(ownValue(sync.syncMarks, id), account);
+}
+
 async function restoreTrashDocument(core: Core, id: string): Outcome {
   await core.loadStartupState();
   await requireSyncBookkeeping(core);
-  const { accountSession: account, cloudTrashRows, syncMarks } = core.sync;
-  if (account && findById(cloudTrashRows, id)) await restoreFromCloudTrash(core, account, id);
+  const { accountSession: account, syncMarks } = core.sync;
+  if (account && isInCloudTrash(core, account, id)) await restoreFromCloudTrash(core, account, id);
   else await takeOutOfLocalTrash(core, account, id, ownValue(syncMarks, id) !== undefined);
   if (account) requestPassNow(core, "manual");
   return { ok: true, message: "已恢复脑图" };

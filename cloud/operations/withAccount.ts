@@ -5,9 +5,10 @@ import {
   failure,
   reportingFailure,
 } from "@velmora/model";
+import { verifyCloudSession } from "../service/account";
 import { CloudSyncError } from "../service/errors";
 import { publishCloudState } from "../sync/cloudState";
-import { handleCloudError, requestPassLater } from "../sync/signIn";
+import { handleCloudError, isSameSignIn, requestPassLater } from "../sync/signIn";
 
 export interface AccountNeed {
   /** The message when nobody is signed in. */
@@ -17,12 +18,16 @@ export interface AccountNeed {
 export const SIGN_IN_FIRST = "请先登录云账户。";
 
 /** What the failure says of the sign-in or the connection holds for everything else too. */
-function learnFrom(core: Core, account: CloudAccount, error: unknown): void {
-  if (handleCloudError(core, account, error)) return;
-  // A slow answer is no lost connection. That one is over as soon as a pass gets through.
+async function learnFrom(core: Core, account: CloudAccount, error: unknown): Promise<void> {
+  if (handleCloudError(core, account, error) || !isSameSignIn(core, account)) return;
+  // A slow answer is no lost connection.
   if (!(error instanceof CloudSyncError && error.code === "NETWORK_ERROR")) return;
   publishCloudState(core, { cloudOnline: false });
-  requestPassLater(core, "retry");
+  // Much is refused offline, and perhaps only this request was lost.
+  const session = await verifyCloudSession(account);
+  if (!isSameSignIn(core, account)) return;
+  if (session === "unreachable") requestPassLater(core, "retry");
+  else publishCloudState(core, { cloudOnline: true });
 }
 
 /** Runs an operation in which the account takes part if one is signed in, and reports what it throws. */
@@ -34,7 +39,7 @@ export function withAnyAccount<Result>(
     await core.loadStartupState();
     const account = core.sync.accountSession;
     return body(account).catch((error) => {
-      if (account) learnFrom(core, account, error);
+      if (account) void learnFrom(core, account, error);
       throw error;
     });
   });

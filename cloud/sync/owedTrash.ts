@@ -15,6 +15,8 @@ export function listInCloudTrash(core: CoreState, documentId: string): void {
   const { sync } = core;
   const row = findById(sync.cloudRows, documentId);
   if (!row || findById(sync.cloudTrashRows, documentId)) return;
+  // Lists that were asked for before this may still show the map in its old place.
+  sync.catalogRequests.adopted = ++sync.catalogRequests.latest;
   const trashedRow = { ...row, deletedAt: new Date().toISOString() };
   sync.cloudTrashRows = [trashedRow, ...sync.cloudTrashRows];
   publishCloudState(core, { cloudTrash: sync.cloudTrashRows });

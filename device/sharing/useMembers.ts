@@ -25,7 +25,7 @@ interface MemberList {
   removingId?: string;
 }
 
-const RETRY_AFTER_MS = 5000;
+const FIRST_RETRY_MS = 5000;
 
 const EMPTY_INVITE: InviteFields = { accountId: "", email: "", cardText: "", role: "editor" };
 
@@ -43,16 +43,16 @@ function useMemberList(dialog: ExportAndShareDialog) {
     if (!wanted) return;
     let current = true;
     const retry = new Timer();
-    async function load() {
+    async function load(patienceMs: number) {
       const result = await listDocumentMembers(documentId);
       if (!current) return;
       if (result.ok) set({ members: result.members });
       // The service refuses a map that it does not hold: nobody else has that one.
       else if (!inCloud) set({ members: [] });
       // The card says that they are being read.
-      else retry.arm(RETRY_AFTER_MS, load);
+      else retry.arm(patienceMs, () => load(2 * patienceMs));
     }
-    void load();
+    void load(FIRST_RETRY_MS);
     return () => {
       current = false;
       retry.clear();
