@@ -49,9 +49,15 @@ export const keyArea: ViewProps = {
   onFocus() {
     inKeyArea = true;
   },
+  onTouchStart(event) {
+    event.stopPropagation();
+  },
 };
 
-/** Hears of every focus before the area around it does. */
+/**
+ * Hears of every focus before the area around it does, and of touches outside the area: a field that is
+ * left by a touch need not pass its focus on.
+ */
 function leaveKeyArea(): void {
   inKeyArea = false;
 }
@@ -80,6 +86,7 @@ export function KeySurface({ children }: { children: ReactNode }) {
     <View
       collapsable={false}
       onFocusCapture={leaveKeyArea}
+      onTouchStart={leaveKeyArea}
       onKeyDownCapture={deliver}
       onKeyUpCapture={noteRelease}
       style={styles.fill}

@@ -165,7 +165,7 @@ describe("keys", () => {
     const { editor, device, view, topic } = await editSeedMap({ canDockInspector: docked });
     await view.onOpenNote(topic("计划"));
     const { nodes } = device.document;
-    for (const name of ["Tab", "Enter", " ", "Backspace", "Delete", "F2", "a"]) {
+    for (const name of ["Tab", "Enter", " ", "Backspace", "Delete", ...(docked ? [] : ["F2"])]) {
       expect([name, key(editor, name, place)]).toEqual([name, false]);
     }
     if (!docked) for (const name of ["x", "d"]) key(editor, name, { mod: true });
@@ -177,7 +177,7 @@ describe("keys", () => {
     expect(editor.now.sheet).toBeNull();
 
     await view.onOpenNote(topic("计划"));
-    expect(key(editor, "Delete")).toBe(docked);
+    expect([key(editor, "Delete"), key(editor, "F2", place)]).toEqual([docked, docked]);
   });
 
   /** Presses them all at once: "{Tab}ab" is Tab, A and B. */

@@ -34,14 +34,21 @@ test("a key from a key area says so, and the next one from elsewhere does not", 
       <View testID="map" />
     </KeySurface>,
   );
-  for (const focused of ["inspector", "map"]) {
-    // An event goes down to the focused view, and back.
-    for (const event of ["focusCapture", "focus", "keyDownCapture"]) {
-      await fireEvent(screen.getByTestId(focused), event, { nativeEvent: { key: "Tab" } });
+  const nativeEvent = { key: "Tab" };
+  const send = async (place: string, ...events: string[]) => {
+    for (const event of [...events, "keyDownCapture"]) {
+      await fireEvent(screen.getByTestId(place), event, { nativeEvent, stopPropagation() {} });
     }
-  }
+  };
+  // An event goes down to the focused view, and back.
+  await send("inspector", "focusCapture", "focus");
+  await send("map", "focusCapture", "focus");
+  await send("inspector", "focusCapture", "focus");
+  await send("inspector", "touchStart");
+  // After a touch, no other view need get the focus.
+  await send("map", "touchStart");
   unsubscribe();
-  expect(places).toEqual([true, false]);
+  expect(places).toEqual([true, false, true, true, false]);
 });
 
 test("a surface that appeared before the last one went takes the keys", async () => {

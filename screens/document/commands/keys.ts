@@ -11,11 +11,11 @@ import { holdKey, isText, isTypedAhead } from "./typeAhead";
 
 /**
  * In the properties, the keys without Ctrl are for their controls. Beside the map, that begins once one
- * of these has the focus.
+ * of these has the focus, and leaves F2 to the map.
  */
-function sheetTakes({ sheet, inspectorDocked }: EditorSnapshot, { mod, inKeyArea }: KeyPress) {
+function sheetTakes({ sheet, inspectorDocked }: EditorSnapshot, { key, mod, inKeyArea }: KeyPress) {
   if (sheet?.kind !== "properties") return sheet !== null;
-  return !mod && (!inspectorDocked || inKeyArea);
+  return !mod && (!inspectorDocked || (inKeyArea && key !== "F2"));
 }
 
 /** Whether the key belongs to something over the map, or to a control that is not a topic's. */

@@ -1,7 +1,7 @@
-/** As WCAG asks of text. */
-const LEAST_CONTRAST = 4.5;
-/** Enough for the large text of titles, where somebody has chosen the ground as well. */
-const CHOSEN_CONTRAST = 3;
+/** As WCAG asks of large text. With less, a chosen colour does not stay as it is. */
+const LEAST_CONTRAST = 3;
+/** As it asks of any text. */
+const GOOD_CONTRAST = 4.5;
 
 const HEX_COLOR = /^#?([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i;
 
@@ -32,11 +32,11 @@ function contrast(a: readonly number[], b: readonly number[]): number {
  */
 export function legibleColor(
   color: string,
-  { ground, selected, chosen }: { ground: string; selected: string; chosen: boolean },
+  { ground, selected }: { ground: string; selected: string },
 ): string {
   const [own, resting, marked] = [color, ground, selected].map(channelsOf);
   if (!own || !resting || !marked) return color;
-  if (contrast(own, resting) >= (chosen ? CHOSEN_CONTRAST : LEAST_CONTRAST)) return color;
+  if (contrast(own, resting) >= LEAST_CONTRAST) return color;
   const contrastOf = (channels: readonly number[]) =>
     Math.min(contrast(channels, resting), contrast(channels, marked));
 
@@ -46,7 +46,7 @@ export function legibleColor(
   const ink = contrastOf([255, 255, 255]) > contrastOf([0, 0, 0]) ? 255 : 0;
   const mixed = (share: number) => start.map((c) => Math.round(c + (ink - c) * share));
   let share = 0;
-  while (share < 1 && contrastOf(mixed(share)) < LEAST_CONTRAST) share += 0.125;
+  while (share < 1 && contrastOf(mixed(share)) < GOOD_CONTRAST) share += 0.125;
   return `#${mixed(share)
     .map((channel) => channel.toString(16).padStart(2, "0"))
     .join("")}`;

@@ -70,7 +70,7 @@ export function titleColor(
 ): string {
   const { color, backgroundColor: own } = style ?? {};
   if (!color) return readableNodeTextColor(undefined, own, text);
-  return legibleColor(color, { ground: own ?? surface, selected: own ?? selected, chosen: !!own });
+  return legibleColor(color, { ground: own ?? surface, selected: own ?? selected });
 }
 
 export function topicTitleLook(node: DocumentNode, depth: number, paint: MapThemePaint) {
