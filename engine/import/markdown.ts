@@ -246,6 +246,9 @@ export function readMarkdown(
     const root = readOutline(parts[at + 1] ?? "", mode, named);
     if (root) sheets.push({ title: parts[at], root });
   }
-  if (sheets[0]) addFrontMatter(sheets[0].root, fields, context.warnings);
+  // A file may hold its fields alone, as an address card does.
+  const root = sheets[0]?.root ?? rootOver([], named.name);
+  addFrontMatter(root, fields, context.warnings);
+  if (!sheets[0] && root.note.length > 0) sheets.push({ root });
   return sheets;
 }
