@@ -29,19 +29,18 @@ interface Query {
 
 /** More is pasted, and would be slow to look for letter by letter. */
 const MOST_LETTERS = 200;
-const MARK = "[!-/:-@[-`{-~]";
+const MARK = /[*_~`$\\[\]]/;
 /** A bracket can only be read in one way, or a search could take for ever. */
 const ADDRESS = "\\((?:[^()]|\\([^()]*\\))*\\)|\\[[^[\\]]*\\]";
-const BETWEEN = `(?:(?!\\])${MARK}|\\](?:${ADDRESS}|(?![([])))*`;
+const BETWEEN = `(?:[*_~\`$\\\\[]|!(?=\\[)|\\](?:${ADDRESS}|(?![([])))*`;
 
 function readQuery(words: string): Query {
-  const letters = [...words.replace(new RegExp(MARK, "g"), "")];
-  const literal = words.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
+  const letters = [...words].map((letter) => letter.replace(/[\\^$.*+?()[\]{}|]/, "\\$&"));
   const patternOf = (source: string) => new RegExp(source.replaceAll(" ", "\\s+"), "iu");
-  const isTyped = letters.length > 0 && letters.length <= MOST_LETTERS;
+  const isText = letters.length <= MOST_LETTERS && !MARK.test(words);
   return {
-    pattern: patternOf(literal),
-    marked: patternOf(isTyped ? letters.join(BETWEEN) : literal),
+    pattern: patternOf(letters.join("")),
+    marked: patternOf(letters.join(isText ? BETWEEN : "")),
   };
 }
 

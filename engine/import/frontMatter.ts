@@ -38,15 +38,17 @@ const ONLY_FIELDS =
   /^(?!.*[。！？；]\n)(?=(?:.*\n)*?\S.*:[ \t]+\S)(?:[^\s#\]}-].*\n|[ \t]+\S.*\n)+$/;
 
 /** Between two rules "张三: 明天去吗" may as well be text, unlike "date: 2026". */
-function areFields(written: string): boolean {
+function areFields(written: string, text: string): boolean {
   if (/^[\w-]+:|\n["']?title["']?:/i.test(written)) return true;
   const names = written.match(/^\S[^:\n]*:/gm) ?? [];
-  return ONLY_FIELDS.test(written) && new Set(names).size === names.length;
+  // Where another rule leads to the same name, the text is a list of cards.
+  const isCard = text.lastIndexOf(`---\n${names[0]}`) > 0;
+  return ONLY_FIELDS.test(written) && !isCard && new Set(names).size === names.length;
 }
 
 function findYaml(text: string): string[] {
   const found = FRONT_MATTER.exec(text) ?? [];
-  return areFields(found[1] ?? "") ? found : [];
+  return areFields(found[1] ?? "", text) ? found : [];
 }
 
 export function splitFrontMatter(text: string): { fields: Fields; body: string } {

@@ -45,17 +45,6 @@ function raise(titles: ListTitle[]): void {
 }
 
 /**
- * A line between two numbers of one list belongs to the item before it. But the questions of a paper are
- * numbered throughout, whatever part they stand in.
- */
-function withoutInnerTitles(titles: ListTitle[], count: number): ListTitle[] {
-  if (titles.length <= count) return titles;
-  const outer = titles.slice(0, count);
-  const series = new Set(outer.flatMap((title) => title.series ?? []));
-  return [...outer, ...titles.slice(count).filter((title) => series.has(title.series ?? ""))];
-}
-
-/**
  * Where one heading has several lists, the lines over them, as "**第二天**" or "工具：", tell them apart.
  * So each becomes a topic over its list.
  */
@@ -64,6 +53,8 @@ export function raiseListTitles(lines: Line[]): void {
   let titles: ListTitle[] = [];
   let hasList = false;
   let numbered: { item: Line; titleCount: number } | undefined;
+  /** What the titles before the last item are numbered with. */
+  let outerSeries = new Set<string>();
 
   const isTitle = (line: Line, at: number, leadsList: boolean) => {
     if (parts.has(line)) return true;
@@ -82,12 +73,18 @@ export function raiseListTitles(lines: Line[]): void {
   for (const [at, line] of lines.entries()) {
     if (line.kind === "heading") {
       raise(titles);
-      [titles, hasList, numbered] = [[], false, undefined];
+      [titles, hasList, numbered, outerSeries] = [[], false, undefined, new Set()];
     } else if (line.kind === "item") {
       hasList = true;
       if (!line.number || (numbered && line.indent > numbered.item.indent)) continue;
       const goesOn = line.number === (numbered?.item.number ?? 0) + 1;
-      if (numbered && goesOn) titles = withoutInnerTitles(titles, numbered.titleCount);
+      const added = titles.splice(numbered?.titleCount ?? 0);
+      // A line between two numbers of one list belongs to the item before it. But the questions of a
+      // paper are numbered throughout, whatever part they stand in.
+      const isOuter = ({ series = "" }: ListTitle) => outerSeries.has(series);
+      const kept = numbered && goesOn ? added.filter(isOuter) : added;
+      for (const { series } of kept) if (series) outerSeries.add(series);
+      titles.push(...kept);
       numbered = { item: line, titleCount: titles.length };
     } else if (line.kind === "text" && line.text && (line.indent === 0 || parts.has(line))) {
       const leadsList = leadsListAt(lines, at);

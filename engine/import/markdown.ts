@@ -18,7 +18,12 @@ import {
 } from "./listTitles";
 import { FIRST_ITEM_RANK, type Line, readLines } from "./markdownLines";
 import { addBody } from "./markdownNotes";
-import { findNumberedSections, joinWrappedItems, markIndentedCode } from "./markdownProse";
+import {
+  findNumberedSections,
+  joinWrappedItems,
+  markIndentedCode,
+  readTightItems,
+} from "./markdownProse";
 import {
   type ImportContext,
   rootOver,
@@ -130,7 +135,13 @@ const countCells = (row: string) => row.replace(/^\||\|$/g, "").split("|").lengt
 function markTables(lines: Line[]): void {
   for (const [at, { text }] of lines.entries()) {
     const head = lines[at - 1];
-    if (!head || !TABLE_RULE.test(text) || countCells(head.text) !== countCells(text)) continue;
+    if (
+      !head ||
+      head.kind === "code" ||
+      !TABLE_RULE.test(text) ||
+      countCells(head.text) !== countCells(text)
+    )
+      continue;
     const isRow = (line: Line | undefined) =>
       line?.text.includes("|") && line.indent === head.indent;
     for (let end = at - 1; isRow(lines[end]); end += 1)
@@ -144,6 +155,7 @@ function readText(text: string, mode: MarkdownMode | undefined): Reading {
     markTables(written);
     return { lines: written, isPlain: true, definitions: new Map() };
   }
+  readTightItems(written);
   markIndentedCode(written);
   const lines = joinWrappedItems(written);
   nestHeadings(lines);
@@ -204,10 +216,11 @@ function readOutline(
   // What stands before the first topic belongs to the root.
   const { children } = top.topic;
   const title = !name && !isPlain ? nameOver(lines) : undefined;
-  // A text that has a section further down is more than that section.
+  // A text that has a section, or a line below a table, further down is more than that.
   const [, first] = all;
   const isSection =
-    first?.line?.kind === "heading" && first.rank > 1 && top.body.some(({ text }) => text);
+    (isPlain || (first?.line?.kind === "heading" && first.rank > 1)) &&
+    top.body.some(({ text }) => text);
   top.topic = title
     ? { ...markdownTopic(title, definitions), children }
     : rootOver(children, name, isSection);
@@ -233,6 +246,9 @@ export function readMarkdown(
     const root = readOutline(parts[at + 1] ?? "", mode, named);
     if (root) sheets.push({ title: parts[at], root });
   }
-  if (sheets[0]) addFrontMatter(sheets[0].root, fields, context.warnings);
+  // A file may hold its fields alone, as an address card does.
+  const root = sheets[0]?.root ?? rootOver([], named.name);
+  addFrontMatter(root, fields, context.warnings);
+  if (!sheets[0] && root.note.length > 0) sheets.push({ root });
   return sheets;
 }

@@ -80,22 +80,6 @@ function readLine(written: string): Line {
   };
 }
 
-/** As "2.分工", without the blank that makes it an item. */
-const TIGHT_ITEM = /^(\d{1,9})[.)]([^\0-\x7f].*)$/s;
-
-/** Such a line is one all the same, if the list has the number next to its own. */
-function readTightItems(lines: Line[], step: 1 | -1): void {
-  const numbers = new Map<number, number>();
-  for (const line of lines) {
-    if (line.kind === "heading") numbers.clear();
-    const [, written, title = ""] = TIGHT_ITEM.exec(line.text) ?? [];
-    const number = Number(written);
-    if (line.kind === "text" && number === (numbers.get(line.indent) ?? Number.NaN) + step)
-      Object.assign(line, { kind: "item", number, title });
-    if (line.number !== undefined) numbers.set(line.indent, line.number);
-  }
-}
-
 const inlineCode = (text = "") => (text && !text.includes("`") ? `\`${text}\`` : text);
 
 /** An item may hold a block from its first line on, as in "- ```js". */
@@ -153,8 +137,6 @@ function blockFinder(lines: Line[]): (line: Line, at: number) => Block | undefin
 
 export function readLines(text: string): Line[] {
   const written = text.split("\n").map(readLine);
-  readTightItems(written, 1);
-  readTightItems([...written].reverse(), -1);
   const blockAt = blockFinder(written);
   const lines: Line[] = [];
   /** The last number of the list at each indentation. */

@@ -44,6 +44,27 @@ export function markIndentedCode(lines: Line[]): void {
   endBlock();
 }
 
+/** As "2.分工", without the blank that makes it an item. */
+const TIGHT_ITEM = /^(\d{1,9})[.)](?=[ \t]+\S|[^\0-\x7f])[ \t]*(.*)$/s;
+
+function readNumbersOn(lines: Line[], step: 1 | -1): void {
+  const numbers = new Map<number, number>();
+  for (const line of lines) {
+    if (line.kind === "heading") numbers.clear();
+    const [, written, title = ""] = TIGHT_ITEM.exec(line.text) ?? [];
+    const number = Number(written);
+    if (line.kind === "text" && number === (numbers.get(line.indent) ?? Number.NaN) + step)
+      Object.assign(line, { kind: "item", number, title });
+    if (line.kind === "item" && line.number !== undefined) numbers.set(line.indent, line.number);
+  }
+}
+
+/** Such a line is an item all the same, if the list has the number next to its own. */
+export function readTightItems(lines: Line[]): void {
+  readNumbersOn(lines, 1);
+  readNumbersOn([...lines].reverse(), -1);
+}
+
 const columnsOf = (text: string) =>
   [...text].reduce((sum, character) => sum + (WIDE.test(character) ? 2 : 1), 0);
 

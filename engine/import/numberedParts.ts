@@ -61,18 +61,21 @@ interface Series {
   areParts: boolean;
   /** What is numbered within an item belongs to it, until the series begins anew elsewhere. */
   isInItem: boolean;
+  /** That of the part in which it begins. */
+  outer?: Series;
 }
 
 /**
  * The lines that begin a part. Of one series under one heading all do, however long they are, if one has
- * the form of a title or leads a list.
+ * the form of a title or leads a list, or if there are parts within them.
  */
 export function findParts(lines: Line[]): ReadonlyMap<Line, Part> {
   const allSeries = new Map<string, Series>();
   let headings = 0;
   let isInItem = false;
+  let last: { part: Part; series: Series } | undefined;
   for (const [at, line] of lines.entries()) {
-    if (line.kind === "heading") headings += 1;
+    if (line.kind === "heading") [headings, last] = [headings + 1, undefined];
     if (line.kind === "heading" || line.kind === "item") isInItem = line.kind === "item";
     const isOutside = line.indent === 0 || line.isParagraph;
     const part = line.kind === "text" && isOutside ? partOf(line) : undefined;
@@ -85,6 +88,10 @@ export function findParts(lines: Line[]): ReadonlyMap<Line, Part> {
     if (series.isInItem) continue;
     series.parts.push([line, part]);
     series.areParts ||= part.isTitle || leadsListAt(lines, at);
+    if (part.isFirst && last && last.part.level < part.level) series.outer = last.series;
+    last = { part, series };
   }
+  for (const { areParts, outer } of [...allSeries.values()].reverse())
+    if (areParts && outer) outer.areParts = true;
   return new Map([...allSeries.values()].flatMap(({ parts, areParts }) => (areParts ? parts : [])));
 }
