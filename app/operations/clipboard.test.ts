@@ -27,6 +27,9 @@ test("a branch that was cut can be pasted after a new start, with its pictures, 
   expect(device.model.copiedSubtree?.cutFrom).toMatchObject({ documentId: id });
   await succeeds(device.actions.gcOrphanAssets());
   await succeeds(device.actions.pasteSubtree(device.document.rootId));
+  await succeeds(device.actions.undo());
+  await restart(device, id);
+  await succeeds(device.actions.pasteSubtree(device.document.rootId));
   await device.settle();
   expect(Object.values(device.model.assetDataUris ?? {})).toHaveLength(1);
 

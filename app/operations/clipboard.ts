@@ -59,3 +59,15 @@ export async function pasteSubtree(core: Core, parentId: string): Outcome {
   if (result.ok && subtree.cutFrom) forgetCutBranch();
   return result;
 }
+
+/** A pasted branch that was taken back is in no map again. */
+export async function undo(core: Core): Outcome {
+  const result = await core.runAction("undo", {});
+  const { copiedSubtree } = core.latestModel;
+  const cell = getOrCreateCutCell(CLIPBOARD);
+  if (result.ok && copiedSubtree?.cutFrom && !cell.getSnapshot().value) {
+    cell.write(copiedSubtree);
+    await cell.flushQuietly();
+  }
+  return result;
+}

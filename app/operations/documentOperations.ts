@@ -7,6 +7,7 @@ import {
 } from "@velmora/model";
 import { getOrCreateViewCell } from "@velmora/storage";
 import { copyDocument } from "@/cloud/operations/copyDocument";
+import { undo } from "./clipboard";
 import { ifGiven, mapsToPassOver } from "./payload";
 
 /** A failed engine has nothing to close, and must not hold the user in the editor. */
@@ -54,7 +55,7 @@ export function createDocumentOperations(core: Core): Omit<DocumentActions, "ret
     closeDocument: () => closeDocument(core),
     renameDocument: (title) => runAction("rename", { title }),
     renameLibraryDocument: (id, title) => runAction("renameRecord", { id, title }),
-    undo: () => runAction("undo", {}),
+    undo: () => undo(core),
     redo: () => runAction("redo", {}),
     save: () => runAction("snapshot", {}),
     gcOrphanAssets: () => core.collectOrphanImageCache({ manual: true }),

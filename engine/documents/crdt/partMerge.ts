@@ -1,5 +1,5 @@
 // Two versions of a list of parts, put together: a text's lines, or a line's clauses.
-import { blockStarts, type Piece, pairParts, unmovedParts } from "./textParts";
+import { blockStarts, type Piece, pairByWords, pairFilledIn, unmovedParts } from "./textParts";
 
 /** A line or a clause. */
 interface Part extends Piece {
@@ -9,10 +9,24 @@ interface Part extends Piece {
   after: number;
 }
 
-function versionOf(base: readonly Piece[], version: readonly Piece[]) {
+/** For each part of both versions, the one of the base that it was, or -1. */
+function originsIn(base: readonly Piece[], versions: readonly (readonly Piece[])[]): number[][] {
   const textsOf = (parts: readonly Piece[]) => parts.map(({ text }) => text);
-  const isReworded = base.length === 1 && version.length === 1;
-  const origins = isReworded ? [0] : pairParts(textsOf(base), textsOf(version));
+  const start = textsOf(base);
+  const texts = versions.map(textsOf);
+  const filledIn = texts.map((parts) => pairFilledIn(start, parts));
+  const [theirs = [], ours = []] = filledIn.map((origins = [], side) =>
+    origins.filter((origin, i) => origin >= 0 && texts[side]?.[i] !== start[origin]),
+  );
+  // Two who filled in the same entry of a form each meant one of their own, so both stay whole.
+  const isShared = theirs.some((origin) => ours.includes(origin));
+  return texts.map((parts, side) => {
+    if (start.length === 1 && parts.length === 1) return [0];
+    return (!isShared && filledIn[side]) || pairByWords(start, parts);
+  });
+}
+
+function versionOf(version: readonly Piece[], origins: readonly number[]) {
   const unmoved = unmovedParts(origins);
   let last = -1;
   const parts = version.map((part, i): Part => {
@@ -94,7 +108,9 @@ export function mergeParts(
   later: readonly Piece[],
   mergeWords: (base: string, earlier: string, later: string) => string,
 ): Piece[] {
-  const [theirs, ours] = [versionOf(base, earlier), versionOf(base, later)];
+  const [theirOrigins = [], ourOrigins = []] = originsIn(base, [earlier, later]);
+  const theirs = versionOf(earlier, theirOrigins);
+  const ours = versionOf(later, ourOrigins);
   const kept = new Set([...outlasting(base, theirs, ours), ...outlasting(base, ours, theirs)]);
   /** What either of them added or moved is placed by the parts that both left in order. */
   const isAnchor = ({ origin }: Part) => theirs.unmoved.has(origin) && ours.unmoved.has(origin);

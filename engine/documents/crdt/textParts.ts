@@ -143,10 +143,13 @@ function likeliestPairs(
 }
 
 /**
- * Pairs the lines of a text that was only filled in. The lines of a form are much alike, so their places
+ * Pairs the lines of a form that was only filled in. It has some of them several times, so their places
  * tell them apart: each was left or continued, and at most one run of lines came between them.
  */
-function pairFilledIn(before: readonly string[], after: readonly string[]): number[] | undefined {
+export function pairFilledIn(
+  before: readonly string[],
+  after: readonly string[],
+): number[] | undefined {
   const added = after.length - before.length;
   if (added < 0) return undefined;
   const isKept = (from: number, to: number) => {
@@ -169,15 +172,16 @@ function pairFilledIn(before: readonly string[], after: readonly string[]): numb
   const origins = after.map((_, i) => (i < start ? i : i < start + added ? -1 : i - added));
   const run = new Set(after.slice(start, start + added));
   const continued = before.filter((_, i) => !isSame(i, i < start ? i : i + added));
+  const isRepeated = continued.some((line) => before.indexOf(line) !== before.lastIndexOf(line));
   // A line that still stands there unchanged is no other one's beginning.
-  const isCertain = continued.length > 0 && !continued.some((line) => run.has(line));
-  return isCertain ? origins : undefined;
+  return isRepeated && !continued.some((line) => run.has(line)) ? origins : undefined;
 }
 
 /** For each later line, the index of the one that it was, or -1 for a new line. */
-export function pairParts(before: readonly string[], after: readonly string[]): number[] {
-  const filledIn = pairFilledIn(before, after);
-  if (filledIn) return filledIn;
+export const pairParts = (before: readonly string[], after: readonly string[]): number[] =>
+  pairFilledIn(before, after) ?? pairByWords(before, after);
+
+export function pairByWords(before: readonly string[], after: readonly string[]): number[] {
   const origins = after.map(() => -1);
   const taken = new Set<number>();
   const isFree = (from: number, to: number) => !taken.has(from) && origins[to] === -1;
