@@ -2,17 +2,20 @@
 import { describe, expect, test } from "vitest";
 import { BACKUP_PASSWORD, backUp, restore } from "@/tests/support/backups";
 import {
+  ANNA,
   addTopic,
   BEN,
   giveRole,
   restartStepped,
   runPass,
+  signIn,
   steppedDevice,
   topicsInCloud,
   topicsOn,
 } from "@/tests/support/cloudDevices";
 import { serviceForTest } from "@/tests/support/cloudService";
 import { Device, startDevice, succeeds } from "@/tests/support/device";
+import { LEGACY_RECORDS } from "./seed";
 
 const BACKUPS = Object.entries({ plain: undefined, encrypted: { password: BACKUP_PASSWORD } });
 const BOTH_PLANS = expect.arrayContaining(["瓷砖", "周六看学校"]);
@@ -96,3 +99,43 @@ test("who restores their own map beside another person's shared one tells them n
   expect(await allTopicsOn(ben)).toEqual(BOTH_PLANS);
   expect(topicsInCloud(service, id)).toEqual(["瓷砖"]);
 });
+
+test.each(["editor", "viewer"] as const)(
+  "of two people whose maps are from an earlier build, under one id, the new %s keeps their own apart",
+  async (role) => {
+    const service = await serviceForTest();
+    async function earlierDevice(email: string) {
+      const device = await startDevice();
+      const records = LEGACY_RECORDS;
+      await device.modules.storage.persistRecords(records);
+      await restartStepped(device);
+      await signIn(device, service, email);
+      await succeeds(device.actions.openDocument(records[0]?.id ?? ""));
+      return device;
+    }
+    const [anna, ben] = [await earlierDevice(ANNA), await earlierDevice(BEN)];
+    const id = anna.sampleId;
+    await addTopic(anna, "春游");
+    await succeeds(anna.actions.syncDocumentToCloud(id));
+    await addTopic(ben, "体检");
+    const { stage } = await succeeds(ben.actions.openOrCreateStage());
+    const note = { sceneId: stage.scenes[0]?.id ?? "", notes: "先讲体检" };
+    await succeeds(ben.actions.applyStageCommand({ type: "scene.setNotes", ...note }));
+    giveRole(service, id, BEN, role);
+    for (const device of [ben, anna, ben]) await runPass(device, "manual");
+
+    const shared = topicsInCloud(service, id);
+    expect(shared).toContain("春游");
+    expect(shared).not.toContain("体检");
+    expect(await topicsOn(ben, id)).toEqual(shared);
+    const kept = ben.model.entries.find(({ title }) => title === "项目梳理（本机副本）");
+    expect(kept?.syncStatus).toBe("local-only");
+    expect(await topicsOn(ben, kept?.id ?? "")).toContain("体检");
+
+    expect(JSON.stringify(service.traffic.sent(/drafts/))).not.toContain(note.notes);
+    await succeeds(ben.actions.openDocument(kept?.id ?? ""));
+    expect((await succeeds(ben.actions.openOrCreateStage())).stage.serialized).toContain(
+      note.notes,
+    );
+  },
+);

@@ -1,5 +1,5 @@
-import { ownValue } from "@velmora/format";
-import { type CoreState, isSeedMap } from "@velmora/model";
+import { findById, ownValue } from "@velmora/format";
+import { BUILTIN_SEED_DOCUMENT_ID, type CoreState, isSeedMap } from "@velmora/model";
 import { isSyncBookkeepingUnread } from "@velmora/storage";
 import {
   type AccountScope,
@@ -32,6 +32,17 @@ export function isUnsyncedSeed(core: CoreState, documentId: string): boolean {
     !isListedInCloud(core, documentId) &&
     !ownValue(core.sync.syncMarks, documentId)
   );
+}
+
+/** Another person's seed map, when both are of an earlier build: they have one id and one first history. */
+export function isSeedOfAnother(
+  { sync }: CoreState,
+  documentId: string,
+  { accountId }: AccountScope,
+): boolean {
+  if (documentId !== BUILTIN_SEED_DOCUMENT_ID || ownValue(sync.syncMarks, documentId)) return false;
+  const ownerId = findById(sync.cloudRows, documentId)?.ownerId;
+  return Boolean(ownerId) && ownerId !== accountId;
 }
 
 export function isExcludedFromAccountCloud(

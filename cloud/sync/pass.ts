@@ -14,7 +14,7 @@ import {
 } from "../service/documents";
 import { classifyCloudError } from "../service/errors";
 import type { SyncPassRequest } from "./AutomaticCloudSyncController";
-import { isTrashedOrPendingTrash } from "./accountBinding";
+import { isSeedOfAnother, isTrashedOrPendingTrash } from "./accountBinding";
 import { patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { adoptCatalog, noteCatalogRequest, refreshCatalog } from "./catalog";
 import { publishCloudState } from "./cloudState";
@@ -189,7 +189,8 @@ class SyncPass {
 
   private async autoPullCloudRow(row: CloudDocumentRow): Promise<void> {
     const { core, account } = this;
-    if (recordOf(core, row.id)) return this.refreshCopy(row);
+    const hasLocalCopy = recordOf(core, row.id) && !isSeedOfAnother(core, row.id, account);
+    if (hasLocalCopy) return this.refreshCopy(row);
     const { autoSyncMeta: meta, autoPullSkipMemo } = core.sync;
     const localCount = core.currentRecords?.length ?? 0;
     const isWanted = shouldAutoPullCloudDocument({

@@ -85,7 +85,7 @@ describe("one document", () => {
     ["owed to the cloud trash", { meta: setPendingCloudTrash(EMPTY, me, "d", true).meta }, "local-only", false, true],
     ["the seed", { documentId: seed }, "local-only", false, false],
     ["the seed, already in the cloud", { documentId: seed, cloudRow }, "pending", true, true],
-    ["the seed, beside another person's", { documentId: seed, cloudRow: row("d", { ownerId: "other" }) }, "local-only", false, true],
+    ["a seed that is shared with this account", { documentId: `${seed}-1`, cloudRow: row("d", { ownerId: "other" }) }, "pending", true, true],
   ])("%s", (_, given, status, uploads, trashesCloudCopy) => {
     const facts = factsOf(given);
     expect(deriveDocumentSyncStatus(facts).syncStatus).toBe(status);

@@ -59,9 +59,8 @@ function isDocumentEligibleForAccountCloud(facts: DocumentFacts): boolean {
   if (isDocumentLocalOnly(meta, account, documentId) || isViewer(facts)) return false;
   if ((mark && !boundMark(facts)) || belongsToAnother(meta, mark, account, documentId))
     return false;
-  // Every device has a seed map. It goes up only once its user has sent it there, and never into that of
-  // another person: in earlier builds all had one id.
-  return !isSeedMap(documentId) || mark !== undefined || cloudRow?.ownerId === account.accountId;
+  // Every device has a seed map. It goes up only once its user has sent it there.
+  return !isSeedMap(documentId) || cloudRow !== undefined || mark !== undefined;
 }
 
 export function canAutoUploadDocument(facts: RecordFacts): boolean {

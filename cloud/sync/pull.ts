@@ -7,8 +7,9 @@ import {
   type SyncMark,
   withoutReply,
 } from "@velmora/model";
+import { moveSavedStagesAsync } from "@velmora/storage";
 import { type CloudProjection, fetchCloudProjection } from "../service/documents";
-import { isTrashedOrPendingTrash } from "./accountBinding";
+import { isSeedOfAnother, isTrashedOrPendingTrash } from "./accountBinding";
 import { changeAutoSyncMeta, patchSyncMark, requireSyncBookkeeping } from "./bookkeeping";
 import { publishCloudState } from "./cloudState";
 import {
@@ -85,14 +86,22 @@ export async function importCloudState(
   options: ImportOptions,
 ) {
   const engine = { wasAsked: false };
-  const result = await requestMerge(core, payload, {
-    ...options,
-    beforeMerge() {
-      engine.wasAsked = true;
-      options.beforeMerge?.();
+  const unrelated = isSeedOfAnother(core, payload.id, account);
+  const result = await requestMerge(
+    core,
+    { ...payload, unrelated },
+    {
+      ...options,
+      beforeMerge() {
+        engine.wasAsked = true;
+        options.beforeMerge?.();
+      },
     },
-  });
+  );
   const { id } = payload;
+  const displacedId = result.ok && result.reply.extras?.keptLocalDocumentId;
+  // Its talk goes with it, or would be joined with the other person's.
+  if (unrelated && displacedId) await moveSavedStagesAsync(id, displacedId);
   const isKept = recordOf(core, id) && !isTrashedOrPendingTrash(core, id, account);
   if (!result.ok && engine.wasAsked && isKept && isSameAccount(core, account))
     showFailedMap(core, id, describeRefusal(core, id, result.message));

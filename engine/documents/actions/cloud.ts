@@ -5,7 +5,13 @@ import { changing } from "../../handler";
 import { loadReceived } from "../crdt/intake";
 import type { Replica } from "../crdt/Replica";
 import { readBootstrapId, readContent } from "../crdt/readContent";
-import { changedNoEarlierThan, decodeBlob, deltaSince, encodeVersion } from "../crdt/versions";
+import {
+  changedNoEarlierThan,
+  decodeBlob,
+  deltaSince,
+  encodeVersion,
+  hasMoreThan,
+} from "../crdt/versions";
 import { writeDocument } from "../crdt/writeDocument";
 import type { Library } from "../Library";
 import { parsePortable } from "../portable";
@@ -27,15 +33,17 @@ interface Incoming {
   /** Absent for a portable document, whose history and age are unknown. */
   blobs?: Uint8Array[];
   preserveNewerLocal?: boolean;
+  unrelated?: boolean;
 }
 
 /** Decides what becomes of a whole incoming document; "adopt" when it takes the local one's place. */
 function reconcile(library: Library, incoming: Incoming): ImportReport | "adopt" {
-  const { documentId, replica, blobs, preserveNewerLocal } = incoming;
+  const { documentId, replica, blobs, preserveNewerLocal, unrelated } = incoming;
   const local = library.find(documentId);
   if (!local) return "adopt";
 
-  if (blobs && readBootstrapId(replica) === local.content.bootstrapId) {
+  const isApart = unrelated && hasMoreThan(library.replica(documentId).doc, replica.doc);
+  if (blobs && !isApart && readBootstrapId(replica) === local.content.bootstrapId) {
     return mergeInto(library, documentId, blobs);
   }
   // The cloud's history of the same content is taken over, or the two could not sync. A backup's is not.
@@ -71,6 +79,7 @@ const importEntries = {
   openAfter: flag,
   deltaRecords: flag,
   preserveNewerLocal: flag,
+  unrelated: flag,
   updatedAt: v.optional(FiniteNumber),
 };
 
@@ -79,6 +88,7 @@ function importDocument(
   payload: v.InferOutput<v.ObjectSchema<typeof importEntries, undefined>>,
 ): ImportReport {
   const { id: documentId, snapshotBase64, portable, lineage, preserveNewerLocal } = payload;
+  const { unrelated } = payload;
   const updates = [...payload.updatesBase64, ...payload.pendingUpdatesBase64].map(decodeBlob);
   if (snapshotBase64) {
     const snapshot = decodeBlob(snapshotBase64);
@@ -88,6 +98,7 @@ function importDocument(
       replica,
       blobs: [snapshot, ...updates],
       preserveNewerLocal,
+      unrelated,
     });
   }
   if (portable && updates.length === 0) {

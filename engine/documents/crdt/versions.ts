@@ -46,6 +46,12 @@ export function deltaSince(doc: LoroDoc, remoteVersionBase64: string): string {
   return bytesToBase64(doc.export({ mode: "update", from }));
 }
 
+/** Whether a document holds changes that the other lacks. */
+export function hasMoreThan(doc: LoroDoc, other: LoroDoc): boolean {
+  const order = doc.oplogVersion().compare(other.oplogVersion());
+  return order === undefined || order > 0;
+}
+
 /** Whether the blob builds on something that the version lacks. */
 export function comesTooEarly(blob: Uint8Array, version: VersionVector): boolean {
   const { startFrontiers, partialStartVersionVector: start } = decodeImportBlobMeta(blob, true);

@@ -231,6 +231,8 @@ interface CloudActions {
       /** Answer with `recordsDelta` and `summariesDelta` in place of the complete lists. */
       deltaRecords?: boolean;
       preserveNewerLocal?: boolean;
+      /** Different people's maps, though both began as the same one: local edits are kept apart. */
+      unrelated?: boolean;
       /** The time to record in place of the present. A changed record still gets a later one than it had. */
       updatedAt?: number;
     };

@@ -271,3 +271,11 @@ export async function inspectAllSavedStageAssetRefsAsync() {
   }
   return { assetIds: [...assetIds], hasCorrupt };
 }
+
+/** Hands the drafts of one document to another that has the same sheets. */
+export async function moveSavedStagesAsync(documentId: string, nextId: string): Promise<void> {
+  for (const draft of await exportAllSavedStagesAsync([documentId])) {
+    await saveStageAsync(nextId, draft.serialized, draft.sheetId);
+    await clearUnchangedStageAsync(draft);
+  }
+}
