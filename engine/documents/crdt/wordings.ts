@@ -103,13 +103,14 @@ class WordingHistory {
     const inOrder = [...latest].sort(
       (a, b) => (times.get(a) ?? 0) - (times.get(b) ?? 0) || (a < b ? -1 : 1),
     );
-    let text = this.textOf(inOrder[0] ?? lost());
-    for (let i = 1; i < inOrder.length; i++) {
-      const next = inOrder[i] ?? lost();
-      const base = this.merged(this.parting(inOrder.slice(0, i), next));
-      text = mergeTexts(base, text, this.textOf(next));
+    const [first = lost(), ...others] = inOrder;
+    let text: string | undefined;
+    for (const [i, next] of others.entries()) {
+      // Read first, since the way to the others leads past it.
+      const base = this.merged(this.parting(inOrder.slice(0, i + 1), next));
+      text = mergeTexts(base, text ?? this.textOf(first), this.textOf(next));
     }
-    return text;
+    return text ?? this.textOf(first);
   }
 
   private get(stamp: Stamp): Wording {
