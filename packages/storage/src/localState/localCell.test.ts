@@ -111,13 +111,19 @@ test.each([
   ["a scale out of range", { viewport: { ...pose(0), scale: 4.01 } }],
   ["an offset that is no number", { viewport: pose(Number.NaN) }],
   ["an empty id", { selectedId: "" }],
-])("a view with %s is refused", (_, patch) => {
+])("a view with %s is refused, which is told until another is stored", async (_, patch) => {
   const cell = createDocumentViewState("doc");
+  await cell.start();
+  cell.update({ view: "outline" });
   expect(cell.update(patch)).toBe(false);
+  await cell.flush();
   expect(cell.getSnapshot()).toMatchObject({
-    value: { view: "map", collapsedIds: [] },
+    value: { view: "outline", collapsedIds: [] },
     error: "阅读位置无法记录，当前文档未改变。",
   });
+  cell.update({ view: "map" });
+  await cell.flush();
+  expect(cell.getSnapshot().error).toBeUndefined();
 });
 
 test("a new document is ready without the store, which sees only what is collapsed", async () => {

@@ -59,6 +59,8 @@ export class LocalCell<T> {
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** The value is the lender's until it is stored here. */
   private isLent = false;
+  /** The latest value was refused. An earlier one that is stored after that does not make up for it. */
+  private isRefused = false;
 
   constructor(
     private readonly documentId: string,
@@ -97,9 +99,11 @@ export class LocalCell<T> {
   readonly write = (value: T, { silent = false } = {}): boolean => {
     const { success, output } = v.safeParse(this.options.schema, value);
     if (!success || !v.is(LocalIdSchema, this.documentId)) {
+      this.isRefused = true;
       this.report(`${this.options.label}无法记录，当前文档未改变。`);
       return false;
     }
+    this.isRefused = false;
     this.writeCount++;
     this.snapshot = { ...this.snapshot, value: output };
     this.scheduleFlush();
@@ -249,7 +253,7 @@ export class LocalCell<T> {
       void this.options.lender?.flushQuietly();
     }
     const { error, ...rest } = this.snapshot;
-    if (error !== undefined) this.publish(rest);
+    if (error !== undefined && !this.isRefused) this.publish(rest);
   }
 
   private serialize(): string {
