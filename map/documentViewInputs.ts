@@ -30,7 +30,7 @@ export interface Reveal {
   animated?: boolean;
 }
 
-/** Brings the selected topic into view. False for as long as the map has no size yet. */
+/** Brings the selected topic into view. Does nothing, and gives false, until the map is placed. */
 export type Locate = (options?: Reveal) => boolean;
 
 export type NodeHandler = (node: DocumentNode) => void;

@@ -23,7 +23,10 @@ function revealSelectedNode(
   else viewport.revealRect(part, { leastScale, force, animated });
 }
 
-/** Restores or fits the map once, and fits it again when it grows in another direction. */
+/**
+ * Restores or fits the map once, and fits it again when it grows in another direction. Returns the
+ * mark that it has been placed, which comes a moment after its size.
+ */
 function usePlacement({ canvas: { direction }, size }: CameraScene, latest: () => CameraScene) {
   const placed = useRef(false);
   const sized = size !== null;
@@ -35,6 +38,7 @@ function usePlacement({ canvas: { direction }, size }: CameraScene, latest: () =
     else viewportRef.current?.fitContent({ animated: placed.current });
     placed.current = true;
   }, [latest, sized, direction]);
+  return placed;
 }
 
 /** A map may open where another topic was selected, or with chrome over the selected one. */
@@ -83,15 +87,16 @@ function useFollowing(scene: CameraScene, latest: () => CameraScene, gate: TapGa
 /** The camera moves that the map makes by itself. */
 export function useMapCamera(scene: CameraScene, gate: TapGate) {
   const latest = useLatest(scene);
-  usePlacement(scene, latest);
+  const placed = usePlacement(scene, latest);
   const corrections = useCorrections(scene, latest);
   useFollowing(scene, latest, gate);
   const locate = useCallback<Locate>(
     (options = { force: true }) => {
-      revealSelectedNode(latest(), options);
-      return latest().size !== null;
+      // Placing the map would take the topic away again.
+      if (placed.current) revealSelectedNode(latest(), options);
+      return placed.current;
     },
-    [latest],
+    [latest, placed],
   );
   useEffect(() => {
     latest().inputs.onLocateReady(locate);
