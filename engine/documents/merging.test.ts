@@ -434,26 +434,40 @@ describe("what an earlier build writes over two corrections", () => {
   });
 });
 
-test("a long note that is edited often stays small, and still merges by its lines", async () => {
-  const [phone, tablet] = await devices();
-  const nodeId = phone.idOf("a");
-  const write = (device: EngineClient, note: string) => device.run("setNote", { nodeId, note });
-  const sizeOf = async () => (await phone.bundle()).snapshotBase64.length;
-  const letters = Array.from({ length: 3000 }, (_, i) =>
+test.each([
+  { isCreated: true, origin: "that came with its topic" },
+  { isCreated: false, origin: "that was written into an empty one" },
+])("a long note $origin stays small when it is edited often", async ({ isCreated }) => {
+  const letters = Array.from({ length: 6000 }, (_, i) =>
     String.fromCharCode(0x4e00 + ((i * i) % 7919)),
   );
   const text = `${letters.join("")}\n预算 3000`;
-  await write(phone, text);
-  const before = await sizeOf();
-  for (let i = 1; i <= 100; i++) await write(phone, `${"改".repeat(i)}${text}`);
-  expect(await sizeOf()).toBeLessThan(before * 1.5);
+  const nodeId = "topic";
+  const [phone, tablet] = [new EngineClient(), new EngineClient()];
+  const note = isCreated ? { format: "plain" as const, text } : undefined;
+  const portable = newDocument("根", [newSheet({ id: nodeId, title: "a", note })]);
+  await phone.run("importCloudDocument", { id: "map", portable, openAfter: true });
+  const write = (device: EngineClient, note: string) => device.run("setNote", { nodeId, note });
+  if (!isCreated) await write(phone, text);
 
+  for (let i = 1; i <= 100; i++) await write(phone, `${"改".repeat(i)}${text}`);
   await tablet.pullFrom(phone);
-  const { note = "" } = phone.topic("a");
-  await write(phone, note.replace("3000", "3500"));
-  await write(tablet, note.replace("3000", "4200"));
+  for (let i = 1; i <= 10; i++) {
+    const { note = "" } = phone.topic("a");
+    await write(phone, `${note}\n手机 ${i}`);
+    await write(tablet, `平板 ${i}\n${note}`);
+    await settle(phone, tablet);
+  }
+  const { note: both = "" } = phone.topic("a");
+  await write(phone, both.replace("3000", "3500"));
+  await write(tablet, both.replace("3000", "4200"));
   await settle(phone, tablet);
-  expect(["预算 3500", "预算 4200"]).toContain(phone.topic("a").note?.split("\n").at(-1));
+  const lines = phone.topic("a").note?.split("\n") ?? [];
+  expect(["预算 3500", "预算 4200"]).toContain(lines[11]);
+  expect(lines).toHaveLength(22);
+  // Loro keeps the text itself once as it is, and once as it was typed.
+  const { snapshotBase64 } = await phone.bundle();
+  expect(base64ToBytes(snapshotBase64).length).toBeLessThan(3 * Buffer.byteLength(text));
 });
 
 describe("undo", () => {

@@ -219,11 +219,15 @@ export class Replica {
         const merged = text.toString();
         const isRepaired = merged !== shown;
         if (isRepaired) new TextWriter(this.doc, text).write(shown);
-        const result = edit(new TextWriter(this.doc, text, isRepaired));
+        const writer = new TextWriter(this.doc, text, isRepaired);
+        const result = edit(writer);
         const written = text.toString();
         // The first edit of a speaker note begins with the one that the topic was created with.
         const before = name === "speakerNote" ? readSpeakerNote(fields) : shown;
-        if (isRepaired || written !== merged) noteWording(this.doc, map, name, before, written);
+        if (isRepaired || written !== merged) {
+          const change = { from: before, to: written, splices: writer.splices };
+          noteWording(this.doc, map, name, text.id, change);
+        }
         return result;
       });
     });

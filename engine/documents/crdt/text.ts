@@ -27,6 +27,12 @@ function stampsFrom({ peer, counter }: OpId, text: string): Stamp[] {
   );
 }
 
+/** The characters that the first operation and those behind it have inserted. */
+export function insertedText(doc: LoroDoc, first: OpId, length: number): string {
+  const ops = doc.exportJsonInIdSpan({ ...first, length }).flatMap((change) => change.ops);
+  return ops.map(({ content }) => ("text" in content ? content.text : "")).join("");
+}
+
 /** Finds what the edits removed in what was written, so that earlier steps know it again. */
 function noteRestored(
   written: string,
@@ -52,6 +58,8 @@ function noteRestored(
 /** Writes to one text, once. */
 export class TextWriter {
   private readonly value: string;
+  /** What was written, as changes of the text that was there. */
+  splices: readonly Splice[] = [];
 
   constructor(
     private readonly doc: LoroDoc,
@@ -174,6 +182,7 @@ export class TextWriter {
 
   private apply(splices: readonly Splice[]): TextEdit[] {
     const { text, value } = this;
+    this.splices = splices;
     const stampAt = (index: number) => (value[index] ? stampOf(this.idAt(index)) : undefined);
     const edits = splices.map(({ start, end }) => ({
       removed: this.stampsIn(start, end),
@@ -207,8 +216,7 @@ export class TextWriter {
   private isOneInsertion(first: OpId, last: OpId, stretch: string): boolean {
     const length = last.counter - first.counter + 1;
     if (first.peer !== last.peer || length !== [...stretch].length) return false;
-    const ops = this.doc.exportJsonInIdSpan({ ...first, length }).flatMap((change) => change.ops);
-    return ops.map(({ content }) => ("text" in content ? content.text : "")).join("") === stretch;
+    return insertedText(this.doc, first, length) === stretch;
   }
 
   private idAt(index: number): OpId {

@@ -7,8 +7,16 @@ import { randomHex } from "../ids";
 import { hashOf } from "./fields";
 import { withHandle } from "./handles";
 import { idOf, type Stamp, stampOf } from "./origins";
-import { diffTexts, spliced } from "./textDiff";
+import { insertedText } from "./text";
+import { diffTexts, type Splice, spliced } from "./textDiff";
 import { isSoundMerge, mergeTexts } from "./textMerge";
+
+/** A long text is not stored once more. The operations that inserted it stand for it. */
+const InsertionSchema = v.object({ first: v.string(), length: v.number() });
+const TextSchema = v.union([v.string(), InsertionSchema]);
+type StoredText = v.InferOutput<typeof TextSchema>;
+const SplicesSchema = v.array(v.strictTuple([v.number(), v.number(), TextSchema]));
+type Splices = v.InferOutput<typeof SplicesSchema>;
 
 // Earlier builds skip fields that hold no text, also when they compare an item with what it was.
 const WordingSchema = v.object({
@@ -16,11 +24,11 @@ const WordingSchema = v.object({
   rank: v.number(),
   /** The latest wordings that its writer knew. */
   after: v.array(v.string()),
-  /** The text that it began with, unless that is the only one in `after`. */
-  from: v.optional(v.string()),
-  /** The size of all changes since the last wording with such a text, this one's included. */
-  way: v.optional(v.number()),
-  splices: v.array(v.strictTuple([v.number(), v.number(), v.string()])),
+  /** The text that it began with, or the splices that make it of the first in `after`. */
+  from: v.optional(v.union([TextSchema, SplicesSchema]), []),
+  /** The size of all changes since the last wording that began with a text, this one's included. */
+  way: v.optional(v.number(), 0),
+  splices: SplicesSchema,
   /** Tells whether the text is still as it left it. */
   hash: v.number(),
 });
@@ -37,6 +45,8 @@ const LONGEST_WAY = 60_000;
 const STEP = 20;
 /** Two wordings that parted further back stay as Loro has merged them. */
 const MAX_SEARCH = 2000;
+/** Up to this length, a text takes no more than naming the operations that inserted it. */
+const SHORT_TEXT = 50;
 
 const prefixOf = (field: string) => `wording:${field}:`;
 
@@ -51,24 +61,65 @@ const parse = (value: unknown): Wording | undefined => {
   return parsed.success ? parsed.output : undefined;
 };
 
-/** Notes an edit that has just been written to the text. */
-export function noteWording(doc: LoroDoc, map: LoroMap, field: string, from: string, to: string) {
+/** A long text becomes the operations from the given one on, if those inserted it. */
+function storedText(doc: LoroDoc, text: string, first: OpId | undefined): StoredText {
+  const length = [...text].length;
+  if (!first || length <= SHORT_TEXT || insertedText(doc, first, length) !== text) return text;
+  return { first: stampOf(first), length };
+}
+
+/** What a text was created with was inserted right behind the operation that its id names. */
+function firstInsertion(text: ContainerID): OpId | undefined {
+  const stamp = /^cid:(\d+@\d+):/.exec(text)?.[1];
+  if (!stamp) return undefined;
+  const { peer, counter } = idOf(stamp);
+  return { peer, counter: counter + 1 };
+}
+
+const sizeOf = (splices: readonly Splice[]) =>
+  splices.reduce((sum, { start, end, text }) => sum + end - start + text.length, 0);
+
+export interface Edit {
+  from: string;
+  to: string;
+  /** What was written to the text, which may have begun otherwise. */
+  splices: readonly Splice[];
+}
+
+/** Notes an edit that has just been written to the text with the given id. */
+export function noteWording(
+  doc: LoroDoc,
+  map: LoroMap,
+  field: string,
+  id: ContainerID,
+  { from, to, splices: written }: Edit,
+) {
   const after = latestWordings(map.keys(), field).sort();
   const known = after.map((stamp) => parse(map.get(prefixOf(field) + stamp)));
   const rank = 1 + Math.max(0, ...known.map((wording) => wording?.rank ?? 0));
-  const changes = diffTexts(from, to, () => false);
-  const splices = changes.map(({ start, end, text }) => [start, end, text]);
-  const size = changes.reduce((sum, { start, end, text }) => sum + end - start + text.length, STEP);
-  const way = (known[0]?.way ?? 0) + size;
+  const changes = spliced(from, written) === to ? written : diffTexts(from, to, () => false);
+  const isUnchanged = known.length === 1 && known[0]?.hash === hashOf(from);
+  const first = isUnchanged ? from : readBack(doc, after[0]);
+  // What others wrote at the same time, and what an earlier build has written since.
+  const merging = first === undefined ? [] : diffTexts(first, from, () => false);
+  const way = (known[0]?.way ?? 0) + sizeOf(merging) + sizeOf(changes) + STEP;
   const isFar = way > Math.min(LEAST_GAIN * from.length, LONGEST_WAY) && rank % MAX_STEPS === 0;
-  const follows = known.length === 1 && known[0]?.hash === hashOf(from) && !isFar;
-  const start = follows ? { way } : { from };
-  const wording = { rank, after, ...start, splices, hash: hashOf(to) };
 
-  for (const stamp of after) map.delete(prefixOf(field) + stamp);
   const peer = doc.peerIdStr;
   const counter = withHandle(doc.oplogVersion(), (version) => version.get(peer) ?? 0);
+  // The last insertion lies right in front of what is stored here.
+  const stored = (splices: readonly Splice[]) =>
+    splices.map(({ start, end, text }) => {
+      const inserted = { peer, counter: counter - [...text].length };
+      return [start, end, storedText(doc, text, inserted)];
+    });
+  const start =
+    first === undefined || isFar
+      ? { from: storedText(doc, from, firstInsertion(id)) }
+      : { way, ...(merging.length > 0 && { from: stored(merging) }) };
+  const wording = { rank, after, ...start, splices: stored(changes), hash: hashOf(to) };
   map.set(prefixOf(field) + stampOf({ peer, counter }), wording);
+  for (const stamp of after) map.delete(prefixOf(field) + stamp);
 }
 
 /** Loro reads this many operations in little more time than one. */
@@ -81,17 +132,26 @@ const lost = (): never => {
   throw new RangeError("The wordings have no common beginning.");
 };
 
+/** The wordings that a document merged last. Its next edits and merges build on those. */
+const lastMerged = new WeakMap<LoroDoc, ReadonlyMap<Stamp, string>>();
+
 /** Reads wordings back, also those that later ones have replaced: the history keeps them all. */
 class WordingHistory {
   private readonly known = new Map<Stamp, Wording>();
   /** What several wordings read as together, by their stamps. */
-  private readonly merges = new Map<string, string>();
+  private readonly merges: Map<string, string>;
+  /** Wordings that began with what several read as together, by the stamps of those. */
+  private readonly followers = new Map<string, Wording>();
 
-  constructor(private readonly doc: LoroDoc) {}
+  constructor(private readonly doc: LoroDoc) {
+    this.merges = new Map(lastMerged.get(doc));
+  }
 
   merged(latest: readonly Stamp[]): string {
     const together = [...latest].sort().join();
-    const text = this.merges.get(together) ?? this.merge(latest);
+    const follower = this.followers.get(together);
+    const text =
+      this.merges.get(together) ?? (follower ? this.startOf(follower) : this.merge(latest));
     this.merges.set(together, text);
     return text;
   }
@@ -116,8 +176,8 @@ class WordingHistory {
   private get(stamp: Stamp): Wording {
     if (!this.known.has(stamp)) this.readUpTo(idOf(stamp));
     const wording = this.known.get(stamp) ?? lost();
-    const { after, from } = wording;
-    if (after.length > 1 && from !== undefined) this.merges.set([...after].sort().join(), from);
+    const { after } = wording;
+    if (after.length > 1) this.followers.set([...after].sort().join(), wording);
     return wording;
   }
 
@@ -132,24 +192,39 @@ class WordingHistory {
   }
 
   textOf(stamp: Stamp): string {
-    const way: Wording[] = [];
-    let at = stamp;
+    const way: Splices[] = [];
+    let [at, rank] = [stamp, Number.POSITIVE_INFINITY];
     while (!at.startsWith(START) && !this.merges.has(at)) {
-      const wording = this.get(at);
-      if (wording.rank >= (way.at(-1)?.rank ?? Number.POSITIVE_INFINITY)) return lost();
-      way.push(wording);
-      at = wording.from === undefined ? (wording.after[0] ?? lost()) : START + wording.from;
+      const { rank: next, after, from, splices } = this.get(at);
+      if (next >= rank) return lost();
+      rank = next;
+      way.push(splices);
+      if (Array.isArray(from)) way.push(from);
+      at = Array.isArray(from) ? (after[0] ?? lost()) : START + this.read(from);
     }
     const text = way.reduceRight(
-      (text, { splices }) =>
-        spliced(
-          text,
-          splices.map(([start, end, text]) => ({ start, end, text })),
-        ),
+      (text, splices) => this.apply(splices, text),
       this.merges.get(at) ?? at.slice(START.length),
     );
     this.merges.set(stamp, text);
     return text;
+  }
+
+  /** The text that the wording began with. */
+  private startOf({ after, from }: Wording): string {
+    if (!Array.isArray(from)) return this.read(from);
+    return this.apply(from, this.textOf(after[0] ?? lost()));
+  }
+
+  private apply(splices: Splices, text: string): string {
+    return spliced(
+      text,
+      splices.map(([start, end, text]) => ({ start, end, text: this.read(text) })),
+    );
+  }
+
+  private read(text: StoredText): string {
+    return typeof text === "string" ? text : insertedText(this.doc, idOf(text.first), text.length);
   }
 
   /** The last wordings that both sides build on. */
@@ -167,13 +242,23 @@ class WordingHistory {
       if (side === BOTH) found.push(at);
       if (side >= BOTH) side = BOTH | PASSED;
       if (at.startsWith(START)) continue;
-      const { after, from } = this.get(at);
-      for (const before of after.length > 0 ? after : [START + (from ?? "")]) {
+      const wording = this.get(at);
+      const { after } = wording;
+      for (const before of after.length > 0 ? after : [START + this.startOf(wording)]) {
         sides.set(before, (sides.get(before) ?? 0) | side);
         waiting.add(before);
       }
     }
     return found.length > 0 ? found : lost();
+  }
+}
+
+/** What a writer made of the text, if that can be read back. */
+function readBack(doc: LoroDoc, stamp: Stamp | undefined): string | undefined {
+  try {
+    return stamp && new WordingHistory(doc).textOf(stamp);
+  } catch {
+    return undefined;
   }
 }
 
@@ -203,7 +288,9 @@ export function mergedWording(
     if (isWrittenSince(doc, text.id, latest)) return undefined;
     const history = new WordingHistory(doc);
     const merged = history.merged(latest);
-    const versions = latest.map((stamp) => history.textOf(stamp));
+    const texts = new Map(latest.map((stamp) => [stamp, history.textOf(stamp)]));
+    lastMerged.set(doc, texts);
+    const versions = [...texts.values()];
     // Loro knows each character's author, which undo goes by, so its merge is left when it reads well.
     return isSoundMerge(text.toString(), merged, versions) ? undefined : merged;
   } catch {
