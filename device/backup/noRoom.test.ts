@@ -18,7 +18,7 @@ async function deviceWithMaps(count: number, seed: number) {
   const ids: string[] = [];
   for (let at = 0; at < count; at++) {
     ids.push(await device.createMap(`第 ${at} 份`, [`主题 ${at}`]));
-    const bytes = Uint8Array.from({ length: MAX_ENGINE_MESSAGE_CHARS / 75 }, () =>
+    const bytes = Uint8Array.from({ length: MAX_ENGINE_MESSAGE_CHARS / 37 }, () =>
       random.int(0, 255),
     );
     await succeeds(device.actions.setNodeNote(device.document.rootId, bytesToBase64(bytes)));
