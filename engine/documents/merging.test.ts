@@ -122,6 +122,20 @@ describe.each([
   });
 });
 
+test("half an emoji in an imported speaker note can be mended while someone else writes", async () => {
+  const [phone, tablet] = [new EngineClient(), new EngineClient()];
+  const extensions = { [STAGE_EXTENSION]: { visibility: "private", privateNote: "\ud83c开场" } };
+  const portable = newDocument("根", [newSheet({ id: "topic", title: "a", extensions })]);
+  await phone.run("importCloudDocument", { id: "map", portable, openAfter: true });
+  await tablet.pullFrom(phone);
+  const write = (device: EngineClient, privateNote: string) =>
+    device.run("setNodeStagePrivacy", { nodeId: "topic", privateNote });
+  await write(phone, "🌊开场");
+  await write(tablet, "\ufffd开场\n提问");
+  await settle(phone, tablet);
+  expect(phone.topic("a").stagePrivateNote).toBe("🌊开场\n提问");
+});
+
 test("a build that knows only whole values sees the private mark, and its writes count", async () => {
   const [phone] = await devices();
   const [id, nodeId, stage] = [phone.document.id, phone.idOf("a"), `ext:${STAGE_EXTENSION}`];

@@ -92,8 +92,10 @@ export function noteWording(
   map: LoroMap,
   field: string,
   id: ContainerID,
-  { from, to, splices: written }: Edit,
+  { from: shown, to, splices: written }: Edit,
 ) {
+  // A speaker note may have come with half a pair, which Loro stores as the replacement character.
+  const from = shown.replace(/\p{Cs}/gu, "\ufffd");
   const after = latestWordings(map.keys(), field).sort();
   const known = after.map((stamp) => parse(map.get(prefixOf(field) + stamp)));
   const rank = 1 + Math.max(0, ...known.map((wording) => wording?.rank ?? 0));
