@@ -88,6 +88,22 @@ const isHead = (lines: readonly string[], i: number) =>
 /** The first word of a line: 周一 in 周一 语文 数学. */
 const labelOf = (line: string) => /^(?:[^\s:：]|:(?=\d))+/.exec(itemOf(line))?.[0] ?? "";
 
+interface Traits {
+  words: string;
+  label: string;
+}
+
+/** Those of the lines that were compared last: a long note is mostly edited many times in a row. */
+let lastTraits: ReadonlyMap<string, Traits> = new Map();
+
+function traitsOf(lines: readonly string[]): Traits[] {
+  const traits = lines.map(
+    (line) => lastTraits.get(line) ?? { words: wordsOf(line), label: labelOf(line) },
+  );
+  lastTraits = new Map(traits.map((trait, i) => [lines[i] ?? "", trait]));
+  return traits;
+}
+
 /**
  * From 0 for unlike words to 1 for the same. Words that were only added to stay alike. What comes to
  * less than `least` may count as 0.
@@ -118,9 +134,9 @@ function likeliestPairs(
   fresh: readonly number[],
   taken: ReadonlySet<number>,
 ) {
-  const words = before.map(wordsOf);
+  const traits = traitsOf(before);
+  const words = traits.map(({ words }) => words);
   const open = words.filter((_, from) => !taken.has(from));
-  const labels = before.map(labelOf);
   const pairs = fresh.map((to) => {
     const line = after[to] ?? "";
     const [wording, label] = [wordsOf(line), labelOf(line)];
@@ -131,7 +147,8 @@ function likeliestPairs(
       const isRowOf = isRow(line) && isRow(old) && isSameRow(line, old);
       const leastOfRow = isRowOf || (isHead(after, to) && isHead(before, from)) ? SAME_ROW : 0;
       // 周一 语文 and 周二 语文 differ only in their values, so the beginning breaks a tie.
-      const beginsAlike = word && (line.startsWith(old) || (label && label === labels[from]));
+      const beginsAlike =
+        word && (line.startsWith(old) || (label && label === traits[from]?.label));
       return Math.max(likeness(word, wording, least), leastOfRow) + (beginsAlike ? TIE_BREAK : 0);
     });
     const score = Math.max(...scores);
