@@ -391,6 +391,31 @@ test.each([
   expect(phone.topic("a").note).toBe(row.undone);
 });
 
+test("one goes on with a note while another corrects what was there in between", async () => {
+  const [phone, tablet] = await devices();
+  const nodeId = phone.idOf("a");
+  const write = (device: EngineClient, lines: readonly string[]) =>
+    device.run("setNote", { nodeId, note: lines.join("\n") });
+  const [head, tail] = ["🌊 预算 3000", "👩‍👩‍👧 出发 5月12日"];
+  const words = Array.from({ length: 120 }, (_, i) => `第${i}件`);
+
+  await write(phone, [head, tail]);
+  const { length } = (await phone.bundle()).snapshotBase64;
+  for (const [i] of words.entries()) {
+    await write(phone, [head, ...words.slice(0, i + 1), tail]);
+    if (i === 70) await tablet.pullFrom(phone);
+    if (i % 9 === 0) await retitle(phone, "b", "b");
+  }
+  expect((await phone.bundle()).snapshotBase64.length - length).toBeLessThan(words.length * 60);
+
+  await write(phone, ["🌊 预算 3500", ...words, tail]);
+  await write(tablet, ["🌊 预算 4200", ...words.slice(0, 70), "👩‍👩‍👧 出发 6月12日"]);
+  await settle(phone, tablet);
+  const [budget, ...rest] = phone.topic("a").note?.split("\n") ?? [];
+  expect(["🌊 预算 3500", "🌊 预算 4200"]).toContain(budget);
+  expect(rest).toEqual([...words.slice(0, 70), ...words.slice(71), "👩‍👩‍👧 出发 6月12日"]);
+});
+
 test("a title keeps its words after an earlier version of them was taken back", async () => {
   const [phone, tablet] = await devices();
   const nodeId = phone.idOf("a");

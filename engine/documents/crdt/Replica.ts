@@ -15,7 +15,14 @@ import { discard, withHandle } from "./handles";
 import { type Stamp, stampOf } from "./origins";
 import { readSpeakerNote } from "./privacy";
 import { TextWriter } from "./text";
-import { latestWordings, mergedWording, newPeerId, notesNone, noteWording } from "./wordings";
+import {
+  hasSeveralWordings,
+  latestWordings,
+  mergedWording,
+  newPeerId,
+  notesNone,
+  noteWording,
+} from "./wordings";
 
 /** The document's own fields. As a parent, it stands for the top of the tree. */
 export const META = "meta";
@@ -61,7 +68,10 @@ function decodeFields(stored: StoredFields): Fields {
 /** It is asked of every item as a document opens, so it makes no lists. */
 function hasObjects(stored: StoredFields, least: number): boolean {
   let count = 0;
-  for (const name in stored) if (typeof stored[name] === "object") count++;
+  for (const name in stored) {
+    const value = stored[name];
+    if (typeof value === "object") count += Array.isArray(value) ? value.length : 1;
+  }
   return count >= least;
 }
 
@@ -274,22 +284,20 @@ export class Replica {
 
   private readFields(key: Key, stored: StoredFields): Fields {
     if (!hasObjects(stored, 2)) return decodeFields(stored);
-    const wordings = Object.keys(stored).filter((name) => typeof stored[name] === "object");
     const merged = TEXT_FIELDS.flatMap((name) => {
-      const latest = latestWordings(wordings, name);
-      if (latest.length < 2) return [];
+      if (!hasSeveralWordings(stored, name)) return [];
       this.mergedFields.add(key);
-      const text = this.mergeWordings(key, name, latest);
+      const text = this.mergeWordings(key, name);
       return text === undefined ? [] : [[name, text]];
     });
     return decodeFields({ ...stored, ...Object.fromEntries(merged) });
   }
 
-  private mergeWordings(key: Key, name: string, latest: readonly Stamp[]): string | undefined {
+  private mergeWordings(key: Key, name: string): string | undefined {
     return this.withMap(key, (map) => {
       const text = map.get(name);
       if (!(text instanceof LoroText)) return undefined;
-      return withHandle(text, () => mergedWording(this.doc, text, latest));
+      return withHandle(text, () => mergedWording(this.doc, text, latestWordings(map, name)));
     });
   }
 

@@ -1,5 +1,12 @@
 // Editing a Loro text, and taking an edit back by the identity of its characters.
-import { Cursor, type LoroDoc, type LoroText, type OpId } from "loro-crdt";
+import {
+  Cursor,
+  type IdSpan,
+  type JsonOp,
+  type LoroDoc,
+  type LoroText,
+  type OpId,
+} from "loro-crdt";
 import { withHandle } from "./handles";
 import { type Origins, type Stamp, stampOf } from "./origins";
 import { diffTexts, type Splice, spliced } from "./textDiff";
@@ -27,10 +34,33 @@ function stampsFrom({ peer, counter }: OpId, text: string): Stamp[] {
   );
 }
 
+export const operationsIn = (doc: LoroDoc, span: IdSpan): JsonOp[] =>
+  doc.exportJsonInIdSpan(span).flatMap((change) => change.ops);
+
 /** The characters that the first operation and those behind it have inserted. */
 export function insertedText(doc: LoroDoc, first: OpId, length: number): string {
-  const ops = doc.exportJsonInIdSpan({ ...first, length }).flatMap((change) => change.ops);
-  return ops.map(({ content }) => ("text" in content ? content.text : "")).join("");
+  const written = operationsIn(doc, { ...first, length });
+  return written.map(({ content }) => ("text" in content ? content.text : "")).join("");
+}
+
+/** Carries operations out that were written to a text one after another. */
+export function replayed(text: string, written: readonly JsonOp[]): string {
+  const insertedBy = ({ content }: JsonOp) => ("text" in content ? content.text : "");
+  // Loro counts a surrogate pair as one character. Taking a long text apart is slow, and seldom needed.
+  const hasPairs = /[\ud800-\udbff]/.test(text + written.map(insertedBy).join(""));
+  const characters = hasPairs ? [...text] : undefined;
+  let changed = text;
+  for (const operation of written) {
+    const { content } = operation;
+    if (!("pos" in content)) continue;
+    // Deleting backwards gives a negative length, behind the last character's place.
+    const length = "len" in content ? content.len : 0;
+    const start = length < 0 ? content.pos + length + 1 : content.pos;
+    const [count, inserted] = [Math.abs(length), insertedBy(operation)];
+    if (characters) characters.splice(start, count, ...inserted);
+    else changed = changed.slice(0, start) + inserted + changed.slice(start + count);
+  }
+  return characters?.join("") ?? changed;
 }
 
 /** Finds what the edits removed in what was written, so that earlier steps know it again. */
