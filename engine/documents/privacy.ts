@@ -77,8 +77,11 @@ export function recordDepartures(
   }
 }
 
-/** The ids that the sheet no longer shows, of topics that left it private or were pasted into privacy. */
-export function readDepartedPrivateIds(replica: Replica, sheet: Sheet): Set<string> {
+/**
+ * The ids that the sheet no longer shows, of topics that left it private or were pasted into privacy.
+ * When the sheet itself is gone, those of every private topic.
+ */
+export function readDepartedPrivateIds(replica: Replica, sheet?: Sheet): Set<string> {
   const meta = replica.fields(META);
   const ids = new Set<string>();
   for (const sheetKey of replica.children(META)) {
@@ -91,13 +94,13 @@ export function readDepartedPrivateIds(replica: Replica, sheet: Sheet): Set<stri
       const recorded = hasLeft(fields) ? meta[leftPrivateField(key)] : undefined;
       const isSecret = Boolean(recorded ?? inherited) || isMarkedPrivate(topicDataOf(fields));
       if (isSecret) {
-        if (sheetKey === sheet.key) ids.add(textOf(fields.id));
+        if (!sheet || sheetKey === sheet.key) ids.add(textOf(fields.id));
         for (const id of formerIdsOf(fields)) ids.add(id);
       }
       for (const child of replica.children(key)) queue.push({ key: child, inherited: isSecret });
     }
   }
-  return new Set([...ids].filter((id) => !sheet.topics.has(id)));
+  return new Set([...ids].filter((id) => !sheet?.topics.has(id)));
 }
 
 /** Pasting a cut branch gives it new ids. Maps each id that has gone from the sheet to the one in its place. */

@@ -55,6 +55,15 @@ export function sourceIn(
   return readSource(showDocument(documentId, content, sheet), departed);
 }
 
+/** The same for a cast, whose sheet may have been deleted. Only what was private in it then still counts. */
+function castSourceIn(library: Library, documentId: string, sheetId: string): StageSource {
+  const { sheets, title } = library.content(documentId);
+  if (sheets.some(({ id }) => id === sheetId)) return sourceIn(library, documentId, sheetId);
+  const nothing = { id: documentId, title, activeSheetId: sheetId, rootId: "", nodes: [] };
+  const privateIds = readDepartedPrivateIds(library.replica(documentId));
+  return readSource(nothing, { privateIds, successors: new Map() });
+}
+
 export function sessionOf(library: Library): StageSession {
   const session =
     sessions.get(library) ?? new StageSession((...sheet) => sourceIn(library, ...sheet));
@@ -190,7 +199,7 @@ export const stageActions = {
       keptNodeIds: v.optional(v.array(id)),
     },
     (library, { publicationId, documentId, sheetId, published, shown, keptNodeIds }) => {
-      const source = sourceIn(library, documentId, sheetId);
+      const source = castSourceIn(library, documentId, sheetId);
       const read = (text: string) => readDraft(text) ?? reject("演说草稿无法读取。");
       const draft = revise(read(published), source, {
         shown: shown && { talk: read(shown.serialized), sceneId: shown.sceneId },
